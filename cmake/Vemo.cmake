@@ -1,0 +1,78 @@
+# How every target of this project is built, tested and installed.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+# Programs and libraries lie together with the resources folder, built as well as installed.
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR})
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR})
+set(CMAKE_INSTALL_RPATH "$ORIGIN")
+set(VEMO_INSTALL_DIR lib/vemo)
+if(NOT EXISTS ${CMAKE_BINARY_DIR}/resources)
+  file(CREATE_LINK ${CMAKE_SOURCE_DIR}/resources ${CMAKE_BINARY_DIR}/resources SYMBOLIC)
+endif()
+
+option(VEMO_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
+option(VEMO_WARNINGS_AS_ERRORS "Stop at the first warning" OFF)
+option(VEMO_PRECOMPILE "Precompile the headers that are heavy to read" ON)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(launcher env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=true
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
+endif()
+
+add_library(vemo-options INTERFACE)
+target_include_directories(vemo-options INTERFACE ${CMAKE_SOURCE_DIR})
+target_compile_options(vemo-options INTERFACE -Wall -Wextra -Wno-missing-field-initializers)
+if(VEMO_WARNINGS_AS_ERRORS)
+  target_compile_options(vemo-options INTERFACE -Werror)
+endif()
+if(VEMO_SANITIZE)
+  target_compile_options(vemo-options INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer)
+  target_link_options(vemo-options INTERFACE -fsanitize=address,undefined)
+endif()
+
+# vemo_precompile(TARGET HEADER...): reads heavy headers once for the whole target.
+function(vemo_precompile target)
+  if(VEMO_PRECOMPILE)
+    target_precompile_headers(${target} PRIVATE ${ARGN})
+    target_compile_options(${target} PRIVATE -fpch-preprocess)
+  endif()
+endfunction()
+
+# vemo_room(TARGET KIND LIBRARY...): the target of one room, made of all sources below its folder.
+# KIND is SHARED, STATIC or PROGRAM. Shared libraries and programs are installed together.
+function(vemo_room target kind)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+  if(kind STREQUAL "PROGRAM")
+    add_executable(${target} ${sources})
+  else()
+    add_library(${target} ${kind} ${sources})
+  endif()
+  target_link_libraries(${target} PUBLIC vemo-options ${ARGN})
+  if(NOT kind STREQUAL "STATIC")
+    install(TARGETS ${target} DESTINATION ${VEMO_INSTALL_DIR})
+  endif()
+endfunction()
+
+# vemo_tests(ROOM LIBRARY...): one test program of all sources in tests/ROOM; every file is a test of
+# its own, named ROOM.File, which runs in a process and with user folders of its own.
+function(vemo_tests room)
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
+  if(NOT sources)
+    return()
+  endif()
+  add_executable(tests-${room} ${sources})
+  target_link_libraries(tests-${room} PRIVATE vemo-options test-support ${ARGN})
+  foreach(source ${sources})
+    get_filename_component(file ${source} NAME_WE)
+    add_test(NAME ${room}.${file} COMMAND tests-${room} --source-file=*/${file}.cpp)
+    set_tests_properties(${room}.${file} PROPERTIES TIMEOUT 300)
+  endforeach()
+endfunction()

@@ -1,0 +1,45 @@
+#define DOCTEST_CONFIG_IMPLEMENT
+#include <doctest/doctest.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+namespace {
+
+// User folders of this process's own, so that no test reads or changes those of the person who runs it.
+class PrivateUserFolders {
+public:
+    PrivateUserFolders()
+    {
+        char folder[] = "/tmp/vemo-test-XXXXXX";
+        if (!mkdtemp(folder))
+            std::abort();
+        folder_ = folder;
+        setenv("HOME", folder, 1);
+        for (const auto& [name, below] : {std::pair{"XDG_CONFIG_HOME", "config"},
+                                          {"XDG_DATA_HOME", "data"},
+                                          {"XDG_CACHE_HOME", "cache"},
+                                          {"XDG_STATE_HOME", "state"},
+                                          {"XDG_RUNTIME_DIR", "run"}}) {
+            std::filesystem::create_directories(folder_ / below);
+            setenv(name, (folder_ / below).c_str(), 1);
+        }
+        std::filesystem::permissions(folder_ / "run", std::filesystem::perms::owner_all);
+    }
+    ~PrivateUserFolders()
+    {
+        std::error_code ignored;
+        std::filesystem::remove_all(folder_, ignored);
+    }
+
+private:
+    std::filesystem::path folder_;
+};
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    PrivateUserFolders folders;
+    return doctest::Context(argc, argv).run();
+}

@@ -26,17 +26,19 @@ public:
         Ui,      // window messages, timers and tasks, over GLib's main loop
     };
 
+    class Loop;
+
     explicit FrameworkThread(std::string name, LoopKind kind = LoopKind::Default);
     // Stops the thread first. A class that overrides Cleanup or StopSoon calls Stop in its own destructor.
     virtual ~FrameworkThread();
     FrameworkThread(const FrameworkThread&) = delete;
     FrameworkThread& operator=(const FrameworkThread&) = delete;
 
-    // Returns when Init has run on the new thread; false when the system gives no thread.
+    // Returns when Init has run on the new thread; false when it runs already or the system gives no thread.
     bool Start();
     // Runs the loop on the calling thread until it is told to quit.
     void RunOnCurrentThread();
-    // Asks the loop to end and waits for the thread.
+    // Asks the loop to end and waits for the thread; on the thread itself it only asks.
     void Stop();
 
     bool IsRunning() const;
@@ -51,14 +53,9 @@ protected:
     void QuitNow();
 
 private:
-    class Loop;
-    friend class ThreadManager;
-    friend void PostDelayedTaskToThread(int, Task, std::int64_t);
-
-    void Run();
+    void Run(const Task& when_started);
 
     std::string name_;
-    LoopKind kind_;
     std::shared_ptr<Loop> loop_;
     struct Native;
     std::unique_ptr<Native> native_;
@@ -67,7 +64,8 @@ private:
 // The table of numbered threads.
 class ThreadManager {
 public:
-    // Binds the calling thread, which must run a FrameworkThread's loop; false for a negative or taken id.
+    // Binds the calling thread, which must run a FrameworkThread's loop; false for a negative id and for one that
+    // another thread has.
     static bool RegisterThread(int id);
     static void UnregisterThread();
     // The id of the calling thread, -1 when it has none.

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "ZQClient/data/channel/BadgeStruct.h"
+#include "ZQClient/data/channel/ChannelPageStruct.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace channel {
+
+enum HistoryState {
+    HISTORY_STATE_LOCAL = 0, // waits for its upload
+    HISTORY_STATE_UPLOADED = 1,
+    HISTORY_STATE_FROM_SERVICE = 2,
+};
+
+// What a viewer watched last of one album; also a row of the local table "play_history".
+struct HistoryAlbumStruct {
+    int category = -1;
+    std::string contentTitle;
+    std::string contentId; // of the album, in decimal; the key of a record in every list
+    std::string contentEpisodeId;
+    int episodeNo = 0;
+    std::string horizontalUrl;
+    int totalDuration = 0; // seconds
+    int progress = 0;      // seconds
+    std::string lastWatchTime;
+    std::string definition;
+    int type = 0;
+    std::uint64_t timestamp = 0; // of watching, in milliseconds
+    bool finish = false;
+    int realPlayTime = 0;
+    double rate = 1.0;
+    int resourceStatus = -1;
+    int resourceNum = 0;
+    CornerInfoMap cornerInfoList;
+    double score = -1.0;
+    std::string backendHistoryId;
+    std::uint64_t backendUid = 0;
+    std::uint64_t backendTag = 0;
+    int state = HISTORY_STATE_LOCAL;
+    std::string uid; // the signed-in user, in decimal; empty when nobody was signed in
+};
+
+// One date group of the history pages.
+struct HistoryGroupStruct {
+    int id = -1;
+    std::wstring title;
+    std::wstring titleKey;
+    std::vector<HistoryAlbumStruct> items; // newest first
+};
+
+using HistoryUploadList = std::vector<HistoryAlbumStruct>;
+
+// One entry to delete on the service. A list of them is written with data::ToJson.
+struct HistoryDeleteKey {
+    std::string contentId;
+    int category = 0;
+};
+
+// The body of an upload. A record whose episode id is not a number is left out.
+std::string BuildHistoryUploadBody(const HistoryUploadList& records);
+
+namespace historyparser {
+
+std::vector<HistoryAlbumStruct> ParseHistoryData(const std::string& answer);
+bool ParseHistoryDeleteResponse(const std::string& answer);
+
+bool NewerFirst(const HistoryAlbumStruct& a, const HistoryAlbumStruct& b);
+void RemoveIncompleteHistory(std::vector<HistoryAlbumStruct>& records);
+
+// Today, the last seven days, and what is older. Both sort the caller's list, newest first. The cards of the second
+// point to the caller's records.
+std::vector<HistoryGroupStruct> GroupHistoryByDate(std::vector<HistoryAlbumStruct>& records);
+std::vector<HomeSectionStruct> HistoryToAlbumGroups(std::vector<HistoryAlbumStruct>& records);
+
+// The card of a record; it points to the record, which must outlive it.
+AlbumStruct MakeHistoryAlbum(const HistoryAlbumStruct& record);
+
+// The local list with the service's records in it, newest first. `inserted` gets what the local list did not have,
+// `replaced` what took the place of a local record.
+std::vector<HistoryAlbumStruct> MergeLocalHistory(const std::vector<HistoryAlbumStruct>& service,
+                                                  const std::vector<HistoryAlbumStruct>& local,
+                                                  std::vector<HistoryAlbumStruct>& inserted,
+                                                  std::vector<HistoryAlbumStruct>& replaced);
+
+enum MergeResult { MERGE_KEPT = 0, MERGE_APPENDED = 1, MERGE_REPLACED = 2 };
+int MergeHistoryRow(std::vector<HistoryAlbumStruct>& merged, const HistoryAlbumStruct& from_service);
+
+} // namespace historyparser
+
+} // namespace channel

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "uikit/controls/Label.h"
+
+namespace ui {
+
+// A label that is clicked, with the mouse or with Space and Return.
+template <typename Base>
+class ButtonTemplate : public LabelTemplate<Base> {
+public:
+    ButtonTemplate();
+
+    std::wstring GetType() const override { return L"Button"; }
+    std::uint32_t GetControlFlags() const override;
+    void Activate() override;
+    void HandleMessage(EventArgs& event) override;
+
+protected:
+    // Sends "click". False when a handler destroyed the control.
+    bool Click();
+};
+
+extern template class ButtonTemplate<Control>;
+extern template class ButtonTemplate<Box>;
+
+using Button = ButtonTemplate<Control>;
+using ButtonBox = ButtonTemplate<Box>;
+
+} // namespace ui

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <string>
+
+#include "uikit/core/Geometry.h"
+
+namespace ui {
+
+class Box;
+class Control;
+
+// The shadow that a window draws around its content, in a margin of its own.
+class Shadow {
+public:
+    Shadow() { ResetDefaultShadow(); }
+
+    void ResetDefaultShadow();
+    void SetShadowAttached(bool attached) { attached_ = attached; }
+    bool IsShadowAttached() const { return attached_; }
+    void SetShadowImage(const std::wstring& image);
+    void SetShadowCorner(const UiRect& insets, bool scale_by_dpi = true);
+    // The margin; nothing without a shadow or while the window is maximised.
+    UiRect GetShadowCorner() const { return attached_ ? insets_ : UiRect(); }
+
+    // Puts the window's content into a box that draws the shadow.
+    Box* AttachShadow(Box* root);
+    void MaximizedOrRestored(bool maximized);
+
+private:
+    void SetContentRound(Control* content, int size) const;
+
+    bool attached_ = false;
+    bool default_image_ = true;
+    std::wstring image_;
+    UiRect insets_;
+    UiRect restored_insets_;
+    Box* shadow_box_ = nullptr; // belongs to the window's control tree
+};
+
+} // namespace ui

@@ -1,0 +1,268 @@
+#pragma once
+
+#include <list>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/nbase/WeakCallback.h"
+#include "platform/window/Window.h"
+#include "uikit/controls/Events.h"
+#include "uikit/core/Region.h"
+#include "uikit/core/Shadow.h"
+
+namespace ui {
+
+class Box;
+class Control;
+class IRenderContext;
+class UIAWindowProvider;
+
+inline constexpr UINT CS_DBLCLKS = 0x0008; // the class takes double clicks
+
+// The window's own messages
+inline constexpr UINT UWM_DELAYED_CLEANUP = WM_APP + 1;
+inline constexpr UINT UWM_CLOSE_REQUEST = WM_APP + 2; // to the top of the owners: the viewer wants to close
+
+// Sees every message of a window first.
+class IUIMessageFilter {
+public:
+    virtual ~IUIMessageFilter() = default;
+    virtual LRESULT MessageHandler(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) = 0;
+};
+
+// Names the control at a point before the window searches its own; it may belong to another window.
+class IControlFromPointFinder {
+public:
+    virtual ~IControlFromPointFinder() = default;
+    virtual Control* ControlAt(CPoint point) = 0;
+};
+
+// A native window with a tree of controls in it. It sends each input to the control that it concerns, lays the tree
+// out when something asked for it, and paints what was invalidated into a picture that it keeps.
+//
+// Handlers may destroy a control, or the window itself: nothing of either is used after a handler has run without a
+// look at its weak flag.
+class Window : public virtual nbase::SupportWeakCallback {
+public:
+    Window();
+    ~Window() override;
+    Window(const Window&) = delete;
+    Window& operator=(const Window&) = delete;
+
+    // ---- Creation and end
+    virtual std::wstring GetWindowClassName() const { return {}; }
+    virtual UINT GetClassStyle() const { return 0; }
+
+    // None on failure; the object then stays alive and does nothing. With WS_CHILD the parent holds the window,
+    // otherwise it owns it.
+    virtual HWND Create(HWND parent, const std::wstring& name, UINT style, UINT extended_style, bool layered = true,
+                        const UiRect& rect = {});
+    static int GetLastCreateError();
+    // Fades out, then closes; the code arrives with WM_CLOSE.
+    virtual void Close(UINT code = 0);
+    virtual void ShowWindow(bool show = true, bool take_focus = true);
+    void CenterWindow(); // over its owner, else on its monitor
+
+    HWND GetHWND() const { return hwnd_; }
+    bool IsModal() const { return modal_; }
+    bool IsClosing() const { return closing_; }
+    bool IsLayeredWindow() const { return layered_; }
+
+    LRESULT SendMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
+    bool PostMessage(UINT message, WPARAM wParam = 0, LPARAM lParam = 0);
+
+    // ---- The control tree
+    bool AttachRoot(Box* root); // owns it from now on
+    Box* GetRoot() const { return root_; }
+    bool InitControls(Control* control, Box* parent = nullptr);
+    void ForgetControl(Control* control);
+    // Deletes the control once no handler of this window runs any more.
+    void AddDelayedCleanup(Control* control);
+
+    Control* FindControl(const std::wstring& name) const;                           // exact
+    Control* FindSubControlByName(Control* parent, const std::wstring& name) const; // whatever the letter case
+    Control* FindControlAt(CPoint point) const;
+    bool AddControlFromPointFinder(IControlFromPointFinder* finder);
+    bool RemoveControlFromPointFinder(IControlFromPointFinder* finder);
+    void AddMessageFilter(IUIMessageFilter* filter) { message_filters_.push_back(filter); }
+    void RemoveMessageFilter(IUIMessageFilter* filter) { std::erase(message_filters_, filter); }
+
+    // Options of which one is selected.
+    bool AddOptionGroup(const std::wstring& group, Control* control);
+    const std::vector<Control*>* GetOptionGroup(const std::wstring& group) const;
+    void RemoveOptionGroup(const std::wstring& group, Control* control);
+
+    // ---- Focus, mouse and events
+    Control* GetFocusControl() const { return focus_; }
+    void SetFocusControl(Control* control);
+    bool MoveFocusByTab(bool forward);
+    Control* GetHoverControl() const { return new_hover_; }
+    CPoint GetLastMousePoint() const { return last_mouse_point_; }
+    void SetCapture();
+    void ReleaseCapture();
+    bool IsCaptured() const { return captured_; }
+
+    bool SendNotify(Control* control, EventType type, WPARAM wParam = 0, LPARAM lParam = 0);
+    void AttachWindowClose(const EventCallback& handler) { handlers_[EventType::WindowClose] += handler; }
+    void AttachWindowPaint(const EventCallback& handler);
+    // Removes every paint handler that is the same kind of function object.
+    void DetachWindowPaint(const EventCallback& handler);
+
+    // ---- Layout and painting
+    void SetArrangeNeeded(bool needed);
+    void Invalidate(const UiRect& rect); // client coordinates
+    void Paint();                        // now, what is invalid
+    // Moves the picture inside the rectangle instead of drawing it again; only what appears at its edges is drawn. What
+    // lies over the control is drawn again. False when that cannot be done: the caller then invalidates.
+    bool ScrollPixels(Control* control, const UiRect& rect, int dx, int dy);
+    IRenderContext* GetRenderContext() const { return render_context_.get(); }
+    void SetRenderTransparent(bool transparent);
+
+    // ---- Place and size. The shadow's margin belongs to the native window but not to its content.
+    void SetInitSize(int cx, int cy, bool contains_shadow = false, bool scale_by_dpi = true);
+    void SetInitSizeIfNoRoot(int cx, int cy, bool contains_shadow = false, bool scale_by_dpi = true);
+    CSize GetInitSize(bool contains_shadow = false) const;
+    void SetMinInfo(int cx, int cy, bool contains_shadow = false, bool scale_by_dpi = true);
+    CSize GetMinInfo(bool contains_shadow = false) const;
+    void SetMaxInfo(int cx, int cy, bool contains_shadow = false, bool scale_by_dpi = true);
+    CSize GetMaxInfo(bool contains_shadow = false) const;
+    UiRect GetWindowPos(bool contains_shadow = false) const;
+    void SetWindowPosRect(UiRect rect, bool scale_by_dpi, UINT flags, HWND insert_after = nullptr,
+                          bool contains_shadow = false);
+    void SetWindowPosXY(HWND insert_after, int x, int y, int cx, int cy, UINT flags, bool scale_by_dpi = false,
+                        bool contains_shadow = false);
+
+    void SetSizeBox(const UiRect& widths) { size_box_ = widths; }
+    const UiRect& GetSizeBox() const { return size_box_; }
+    void SetCaptionRect(UiRect rect, bool scale_by_dpi = true);
+    const UiRect& GetCaptionRect() const { return caption_; }
+    void SetRoundCorner(int cx, int cy);
+    CSize GetRoundCorner() const { return round_corner_; }
+    void SetAlphaFixCorner(UiRect rect);
+    const UiRect& GetAlphaFixCorner() const { return alpha_fix_corner_; }
+    void SetHeightPercent(double percent) { height_percent_ = percent; }
+    double GetHeightPercent() const { return height_percent_; }
+
+    void SetShadowAttached(bool attached) { shadow_.SetShadowAttached(attached); }
+    void SetShadowImage(const std::wstring& image) { shadow_.SetShadowImage(image); }
+    void SetShadowCorner(const UiRect& insets, bool scale_by_dpi = true)
+    {
+        shadow_.SetShadowCorner(insets, scale_by_dpi);
+    }
+    UiRect GetShadowCorner() const { return shadow_.GetShadowCorner(); }
+
+    // ---- The window's own resources
+    const std::wstring& GetResourcePath() const { return resource_path_; }
+    void SetResourcePath(const std::wstring& path);
+    void AddClass(const std::wstring& name, const std::wstring& attributes) { classes_[name] = attributes; }
+    std::wstring GetClassAttributes(const std::wstring& name) const;
+    void AddTextColor(const std::wstring& name, const std::wstring& value);
+    std::uint32_t GetTextColor(const std::wstring& name) const; // 0 when there is none
+    void SetTextId(const std::wstring& key);                    // the title, by its language key
+
+    // What assistive programs see; made when one asks.
+    UIAWindowProvider* GetUIAProvider();
+
+protected:
+    void InitNativeWindow(HWND window);
+    // After the last message. An override cleans up first and calls its base last.
+    virtual void OnFinalMessage(HWND window);
+    virtual LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam);
+    virtual void OnFirstLayout(); // fades the window in
+    LRESULT CallDefaultProc(UINT message, WPARAM wParam, LPARAM lParam);
+    // The window becomes as large as a root of automatic size wants to be; false when its size is fixed.
+    bool GetAutoSize(CSize& size) const;
+
+    Shadow shadow_;
+
+private:
+    struct Handled {
+        bool handled = false;
+        LRESULT result = 0;
+    };
+    class CleanupLock;
+
+    static LRESULT StaticWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    Handled HandleNativeMessage(UINT message, WPARAM wParam, LPARAM lParam);
+    Handled HandleMouse(UINT message, WPARAM wParam, LPARAM lParam);
+    Handled HandleKeyboard(UINT message, WPARAM wParam, LPARAM lParam);
+
+    void OnMouseMove(WPARAM wParam, LPARAM lParam);
+    void OnMouseLeave();
+    void OnPress(EventType type, WPARAM wParam, LPARAM lParam);
+    void OnRelease(EventType type, WPARAM wParam, LPARAM lParam);
+    void OnContextMenu(WPARAM wParam, LPARAM lParam);
+    bool OnSetCursor(WPARAM wParam, LPARAM lParam);
+    bool OnHover(LPARAM lParam);
+    void OnKeyDown(WPARAM wParam, LPARAM lParam);
+    void OnKillFocus();
+    void OnSize(WPARAM kind);
+    void OnClose();
+    void DeleteRemovedControls();
+
+    bool UpdateHover(CPoint point, WPARAM wParam, LPARAM lParam);
+    void DropFocus();
+    Control* NextTabStop(Control* from, bool forward) const;
+    void RaiseWindowEvent(EventType type, WPARAM wParam = 0, LPARAM lParam = 0);
+
+    void Layout();
+    void Draw(const UiRect& client);
+    void OnFadeInStep(int value);
+    CSize WithShadow(CSize size, int sign) const;
+    CSize ScaledSize(int cx, int cy, bool contains_shadow, bool scale_by_dpi) const;
+
+    HWND hwnd_ = nullptr;
+    Box* root_ = nullptr;
+    std::unique_ptr<IRenderContext> render_context_;
+    std::unique_ptr<UIAWindowProvider> uia_provider_;
+
+    CSize min_info_;
+    CSize max_info_;
+    CSize init_size_;
+    UiRect size_box_;
+    UiRect caption_;
+    CSize round_corner_;
+    UiRect alpha_fix_corner_;
+    double height_percent_ = 0;
+
+    bool layered_ = true;
+    bool modal_ = false;
+    bool closing_ = false;
+    nbase::WeakCallbackFlag close_flag_;
+
+    // Painting
+    bool arrange_needed_ = false;
+    bool first_layout_pending_ = true;
+    int window_alpha_ = 255;
+    Region damage_;  // must be drawn again
+    Region changed_; // has changed in the picture but not yet on the screen
+
+    // Input. Controls leave these fields when they are destroyed (ForgetControl).
+    Control* focus_ = nullptr;
+    Control* new_hover_ = nullptr; // under the mouse
+    Control* hover_ = nullptr;     // has been told that the mouse entered
+    Control* pressed_ = nullptr;
+    Control* key_down_ = nullptr;
+    Control* tooltip_control_ = nullptr;
+    std::wstring tooltip_text_;
+    CPoint last_mouse_point_{-1, -1};
+    bool mouse_tracking_ = false;
+    bool captured_ = false;
+    bool swallow_tab_ = false; // the character of a Tab that moved the focus
+
+    std::wstring resource_path_;
+    std::map<std::wstring, std::wstring> classes_;
+    std::map<std::wstring, std::uint32_t> text_colors_;
+    std::map<std::wstring, std::vector<Control*>> option_groups_;
+    std::map<std::wstring, Control*> names_;
+    std::map<EventType, CEventSource> handlers_;
+    std::vector<EventCallback> paint_handlers_;
+    std::vector<IUIMessageFilter*> message_filters_;
+    std::vector<IControlFromPointFinder*> point_finders_;
+    std::vector<Control*> removed_controls_;
+    int running_handlers_ = 0;
+};
+
+} // namespace ui

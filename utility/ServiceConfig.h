@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace utility {
+
+// Where the operator's service is and the keys that it shares with the client, from service.json: in
+// $XDG_CONFIG_HOME/vemo/, else in config/ beside the program. Texts are empty when a member is missing.
+struct ServiceConfig {
+    std::string configuration_host; // host or host:port
+    std::string api_host;
+    std::string web_address;      // https://host
+    std::string certificate_file; // absolute; its certificates are trusted beside the system's
+    std::string request_key;      // PEM; wraps the key of each request
+    std::string domain_list_key;  // PEM; opens the domain list
+    std::string user_type_key;    // 16 characters
+    std::string download_signing_key;
+    std::string download_address_vector; // 32 hexadecimal digits
+    std::uint32_t request_key_seed = 5489;
+    bool send_plain_request_key = false;
+    std::string bullet_comment_host;
+
+    struct CloudLog {
+        std::string address;
+        std::string access_key_id;
+        std::string access_key_secret;
+    } cloud_log;
+};
+
+// Read once, at the first call. Any thread.
+const ServiceConfig& GetServiceConfig();
+
+} // namespace utility

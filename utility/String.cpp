@@ -1,0 +1,199 @@
+#include "utility/String.h"
+
+#include <cwctype>
+
+namespace utility::string {
+
+namespace {
+
+constexpr char32_t kReplacement = 0xFFFD;
+
+// Takes the next code point off the text. Of a malformed sequence, the part that could have begun a character counts
+// as one replacement.
+char32_t TakeCodePoint(std::string_view& text)
+{
+    auto first = static_cast<unsigned char>(text.front());
+    text.remove_prefix(1);
+    if (first < 0x80)
+        return first;
+    int length = first >= 0xF0 ? 3 : first >= 0xE0 ? 2 : 1;
+    if (first < 0xC2 || first > 0xF4)
+        return kReplacement;
+    // The second byte's range leaves out overlong forms, surrogates and what lies beyond Unicode.
+    unsigned char low = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80;
+    unsigned char high = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF;
+    char32_t result = first & (0x3F >> length);
+    for (; length > 0; --length, low = 0x80, high = 0xBF) {
+        if (text.empty())
+            return kReplacement;
+        auto next = static_cast<unsigned char>(text.front());
+        if (next < low || next > high)
+            return kReplacement;
+        result = (result << 6) | (next & 0x3F);
+        text.remove_prefix(1);
+    }
+    return result;
+}
+
+void AppendCodePoint(std::string& result, char32_t code)
+{
+    if (code > 0x10FFFF || (code >= 0xD800 && code <= 0xDFFF))
+        code = kReplacement;
+    if (code < 0x80) {
+        result += static_cast<char>(code);
+        return;
+    }
+    int following = code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+    result += static_cast<char>((0xF00 >> following) | (code >> (6 * following)));
+    while (following-- > 0)
+        result += static_cast<char>(0x80 | ((code >> (6 * following)) & 0x3F));
+}
+
+template <class Text>
+Text WithoutTrailingBlanks(const Text& text)
+{
+    auto last = text.find_last_not_of(' ');
+    return last == Text::npos ? text : text.substr(0, last + 1);
+}
+
+// Calls take(key, value) for each non-empty piece between separators.
+template <class Text, class Take>
+void ForEachPair(const Text& text, typename Text::value_type separator, Take take)
+{
+    for (std::size_t begin = 0; begin < text.size();) {
+        std::size_t end = std::min(text.find(separator, begin), text.size());
+        if (end > begin) {
+            Text piece = WithoutTrailingBlanks(text.substr(begin, end - begin));
+            auto equals = piece.find('=');
+            take(piece.substr(0, equals), equals == Text::npos ? Text() : piece.substr(equals + 1));
+        }
+        begin = end + 1;
+    }
+}
+
+bool IsQuoted(const std::wstring& text)
+{
+    return text.size() >= 2 && text.front() == '"' && text.back() == '"';
+}
+
+// A quote opens at the start of an argument or value and closes before a blank or the end, so that a name may hold
+// quotes itself.
+bool Opens(const std::wstring& text, std::size_t at)
+{
+    return at == 0 || text[at - 1] == ' ' || text[at - 1] == '=';
+}
+bool Closes(const std::wstring& text, std::size_t at)
+{
+    return at + 1 == text.size() || text[at + 1] == ' ';
+}
+
+template <class Text>
+void ReplaceAll(Text& text, const Text& search, const Text& replacement)
+{
+    if (search.empty())
+        return;
+    for (auto at = text.rfind(search); at != Text::npos; at = text.rfind(search, at - 1)) {
+        text.replace(at, search.size(), replacement);
+        if (at == 0)
+            return;
+    }
+}
+
+} // namespace
+
+std::wstring s2ws(std::string_view text)
+{
+    std::wstring result;
+    result.reserve(text.size());
+    while (!text.empty())
+        result += static_cast<wchar_t>(TakeCodePoint(text));
+    return result;
+}
+
+std::string ws2s(std::wstring_view text)
+{
+    std::string result;
+    result.reserve(text.size());
+    for (wchar_t character : text)
+        AppendCodePoint(result, static_cast<char32_t>(character));
+    return result;
+}
+
+std::wstring trim(const std::wstring& text)
+{
+    auto is_space = [](wchar_t character) { return std::iswspace(static_cast<std::wint_t>(character)) != 0; };
+    std::size_t begin = 0;
+    std::size_t end = text.size();
+    while (begin < end && is_space(text[begin]))
+        ++begin;
+    while (end > begin && is_space(text[end - 1]))
+        --end;
+    return text.substr(begin, end - begin);
+}
+
+std::wstring join_cmdline(int count, const char* const* arguments)
+{
+    std::wstring result;
+    for (int i = 0; i < count; ++i) {
+        std::wstring argument = s2ws(arguments[i]);
+        std::size_t value = argument.starts_with(L"--") ? argument.find('=') + 1 : 0;
+        bool is_switch = argument.starts_with(L"--") && value == 0;
+        std::wstring text = argument.substr(value);
+        if (!is_switch && !IsQuoted(text) &&
+            (text.find_first_of(L" |") != std::wstring::npos || text.find(L"--") != std::wstring::npos))
+            text = L'"' + text + L'"';
+        result += (i ? L" " : L"") + argument.substr(0, value) + text;
+    }
+    return result;
+}
+
+std::map<std::wstring, std::wstring> parse_cmdline(const std::wstring& command_line)
+{
+    constexpr wchar_t kSeparator = L'\0'; // can't stand in a command line, as a "|" in a quoted path can
+    std::wstring pieces;
+    bool quoted = false;
+    for (std::size_t i = 0; i < command_line.size(); ++i) {
+        wchar_t character = command_line[i];
+        if (character == '"')
+            quoted = quoted ? !Closes(command_line, i) : Opens(command_line, i);
+        bool dashes = character == '-' && i + 1 < command_line.size() && command_line[i + 1] == '-';
+        if (!quoted && (dashes || character == '|')) {
+            pieces += kSeparator;
+            i += dashes;
+        } else {
+            pieces += character;
+        }
+    }
+
+    std::map<std::wstring, std::wstring> result;
+    ForEachPair(pieces, kSeparator, [&](const std::wstring& key, const std::wstring& value) {
+        result[key] = IsQuoted(value) ? value : value.substr(0, value.find(' '));
+    });
+    return result;
+}
+
+std::wstring unquote(const std::wstring& text)
+{
+    return IsQuoted(text) ? text.substr(1, text.size() - 2) : text;
+}
+
+std::map<std::string, std::string> parse_url_params(const std::string& url)
+{
+    std::map<std::string, std::string> result;
+    auto mark = url.find('?');
+    ForEachPair(mark == std::string::npos ? url : url.substr(mark + 1), '&',
+                [&](const std::string& key, const std::string& value) { result[key] = value; });
+    return result;
+}
+
+void replace_all(std::string& text, const std::string& search, const std::string& replacement)
+{
+    ReplaceAll(text, search, replacement);
+}
+
+void replace_all(std::wstring& text, const std::wstring& search, const std::wstring& replacement)
+{
+    ReplaceAll(text, search, replacement);
+}
+
+} // namespace utility::string

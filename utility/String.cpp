@@ -44,7 +44,7 @@ void AppendCodePoint(std::string& result, char32_t code)
         return;
     }
     int following = code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
-    result += static_cast<char>((0xF00 >> following) | (code >> (6 * following)));
+    result += static_cast<char>((0xFF00 >> (following + 1)) | (code >> (6 * following)));
     while (following-- > 0)
         result += static_cast<char>(0x80 | ((code >> (6 * following)) & 0x3F));
 }
@@ -76,15 +76,16 @@ bool IsQuoted(const std::wstring& text)
     return text.size() >= 2 && text.front() == '"' && text.back() == '"';
 }
 
-// A quote opens at the start of an argument or value and closes before a blank or the end, so that a name may hold
-// quotes itself.
-bool Opens(const std::wstring& text, std::size_t at)
+// The length of the quoted text that begins here, 0 when none does. Quotes open at the start of an argument or value
+// and close before a blank or the end, so that a name may hold quotes itself.
+std::size_t QuotedLength(const std::wstring& text, std::size_t begin)
 {
-    return at == 0 || text[at - 1] == ' ' || text[at - 1] == '=';
-}
-bool Closes(const std::wstring& text, std::size_t at)
-{
-    return at + 1 == text.size() || text[at + 1] == ' ';
+    if (text[begin] != '"' || (begin > 0 && text[begin - 1] != ' ' && text[begin - 1] != '='))
+        return 0;
+    auto end = text.find('"', begin + 1);
+    while (end != std::wstring::npos && end + 1 < text.size() && text[end + 1] != ' ')
+        end = text.find('"', end + 1);
+    return end == std::wstring::npos ? 0 : end + 1 - begin;
 }
 
 template <class Text>
@@ -92,9 +93,11 @@ void ReplaceAll(Text& text, const Text& search, const Text& replacement)
 {
     if (search.empty())
         return;
-    for (auto at = text.rfind(search); at != Text::npos; at = text.rfind(search, at - 1)) {
+    // A replacement that begins with the search text would be found again and again.
+    const std::size_t step = replacement.starts_with(search) ? 1 : 0;
+    for (auto at = text.rfind(search); at != Text::npos; at = text.rfind(search, at - step)) {
         text.replace(at, search.size(), replacement);
-        if (at == 0)
+        if (at < step)
             return;
     }
 }
@@ -151,18 +154,14 @@ std::map<std::wstring, std::wstring> parse_cmdline(const std::wstring& command_l
 {
     constexpr wchar_t kSeparator = L'\0'; // can't stand in a command line, as a "|" in a quoted path can
     std::wstring pieces;
-    bool quoted = false;
-    for (std::size_t i = 0; i < command_line.size(); ++i) {
-        wchar_t character = command_line[i];
-        if (character == '"')
-            quoted = quoted ? !Closes(command_line, i) : Opens(command_line, i);
-        bool dashes = character == '-' && i + 1 < command_line.size() && command_line[i + 1] == '-';
-        if (!quoted && (dashes || character == '|')) {
+    for (std::size_t i = 0; i < command_line.size();) {
+        std::size_t separator = command_line[i] == '|' ? 1 : command_line.compare(i, 2, L"--") == 0 ? 2 : 0;
+        std::size_t length = separator ? separator : std::max<std::size_t>(QuotedLength(command_line, i), 1);
+        if (separator)
             pieces += kSeparator;
-            i += dashes;
-        } else {
-            pieces += character;
-        }
+        else
+            pieces.append(command_line, i, length);
+        i += length;
     }
 
     std::map<std::wstring, std::wstring> result;

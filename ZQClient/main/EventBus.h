@@ -1,0 +1,75 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+// What a notification carries is said behind each channel: a number, or the address of a record that lives for the
+// call only.
+enum EventId : int {
+    EVENT_ID_PLAYER_STATE_CHANGED = 1,      // the player's new state
+    EVENT_ID_PLAY_SPEED_CHANGED = 2,        // flag << 16 | speed * 100
+    EVENT_ID_PLAYER_STOPPED = 4,            // 0
+    EVENT_ID_PLAYER_SEEKED = 5,             // the new position in seconds
+    EVENT_ID_PLAY_STARTED = 6,              // 0
+    EVENT_ID_DANMU_SWITCH_CHANGED = 7,      // the new display mode of bullet comments
+    EVENT_ID_SUBTITLES_CHANGED = 8,         // 0
+    EVENT_ID_LOGIN_WINDOW_SUCCEEDED = 9,    // login result
+    EVENT_ID_REGISTER_LOGIN_SUCCEEDED = 10, // login result
+    EVENT_ID_USER_INFO_UPDATED = 11,        // 0
+    EVENT_ID_LOGIN_VIP_REQUESTED = 12,      // 0
+    EVENT_ID_LOGIN_SUCCEEDED = 13,          // 0
+    EVENT_ID_LOGOUT_PRE = 14,               // user
+    EVENT_ID_LOGOUT = 15,                   // user
+    EVENT_ID_USER_INFO_VALID = 16,          // 1 valid, 0 cleared
+    EVENT_ID_LOGIN_STATE_CHANGED = 17,      // 1 signed in, 0 not
+    EVENT_ID_HOT_SEARCH_LOADED = 18,        // 0
+    EVENT_ID_HISTORY_BOX_CHANGED = 19,      // 0
+    EVENT_ID_HISTORY_POPUP_HIDDEN = 20,     // 0
+    EVENT_ID_HISTORY_CLEARED = 21,          // user
+    EVENT_ID_HISTORY_ITEM_DELETED = 22,     // the deleted history
+    EVENT_ID_MAIN_WINDOW_RESTORED = 23,     // 0
+    EVENT_ID_DOWNLOAD_TASK_ADDED = 24,      // 0
+    EVENT_ID_DOWNLOAD_TASK_FINISHED = 25,   // 0
+    EVENT_ID_CLIENT_RESTARTING = 26,        // 0
+};
+
+// Announces changes to whoever cares, on the thread that announces them.
+//
+// A channel tells its listeners one after another, in the order in which they were added, and stops at the first that
+// answers false. Its notifications never overlap: another thread waits, also with adding and removing, so nobody is
+// called any more once RemoveListener has returned. A listener itself may do all of that, or open a window that runs a
+// loop. One that was made with ToWeakCallback leaves the list by itself when its owner is gone.
+class CEventBus {
+public:
+    using Callback = std::function<bool(void* value)>;
+
+    static CEventBus& Instance();
+
+    // Returns the id to remove it by.
+    std::string AddListener(int channel, Callback callback);
+    void RemoveListener(int channel, const std::string& id);
+
+    // True when every listener answered true.
+    bool Notify(int channel, void* value = nullptr);
+    bool NotifyNumber(int channel, std::intptr_t number) { return Notify(channel, reinterpret_cast<void*>(number)); }
+    // The number that a listener got.
+    static std::intptr_t Number(void* value) { return reinterpret_cast<std::intptr_t>(value); }
+
+private:
+    struct Listener {
+        std::string id;
+        Callback callback;
+        bool removed = false;
+    };
+    struct Channel {
+        std::recursive_mutex mutex;
+        std::vector<std::shared_ptr<Listener>> listeners;
+    };
+
+    std::array<Channel, EVENT_ID_CLIENT_RESTARTING + 1> channels_;
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "uikit/core/UserDataBase.h"
+
+namespace lang {
+
+// One row of the language table; a list item can carry it.
+struct Language : ui::UserDataBase {
+    Language() = default;
+    Language(std::uint16_t langid, std::wstring name, std::wstring code, std::wstring font)
+        : langid(langid), name(std::move(name)), code(std::move(code)), font(std::move(font))
+    {
+    }
+
+    std::uint16_t langid = 0; // language and region, numbered as the service and the table know them
+    std::wstring name;        // in the language itself
+    std::wstring code;        // what the service and the folder of texts call it
+    std::wstring font;        // the face of the interface
+};
+
+inline constexpr wchar_t kDefaultLanguageCode[] = L"en";
+
+// Several regions share a code; whoever looks one up takes the first row that fits.
+std::span<const Language> GetLanguageTable();
+
+// The first row of that code, or an empty one.
+Language FindLanguage(const std::wstring& code);
+// The first row of each code: what the viewer can choose from.
+std::vector<Language> GetLanguagesToChoose();
+
+// The language of the desktop; 0 when it is none that the table could have.
+std::uint16_t GetDesktopLanguage();
+
+// The code to run in: the viewer's choice if there is one, known or not, else the desktop's language, else English.
+std::wstring ChooseLanguageCode(const std::string& chosen, std::uint16_t desktop_language);
+
+} // namespace lang

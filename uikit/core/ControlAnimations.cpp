@@ -10,8 +10,12 @@ namespace {
 
 // Sliding and growing animations run in this order, after the fade.
 constexpr AnimationType kShowAnimations[] = {
-    AnimationType::Alpha,           AnimationType::Width,         AnimationType::Height,
-    AnimationType::InOutXFromLeft,  AnimationType::InOutXFromRight, AnimationType::InOutYFromTop,
+    AnimationType::Alpha,
+    AnimationType::Width,
+    AnimationType::Height,
+    AnimationType::InOutXFromLeft,
+    AnimationType::InOutXFromRight,
+    AnimationType::InOutYFromTop,
     AnimationType::InOutYFromBottom,
 };
 constexpr AnimationType kHoverAnimations[] = {AnimationType::Hot, AnimationType::HotScale};

@@ -56,6 +56,7 @@ void SetDefaultLinkFontColor(std::uint32_t color);
 void SetDefaultLinkHoverFontColor(std::uint32_t color);
 void SetDefaultSelectedBkColor(std::uint32_t color);
 std::uint32_t GetDefaultLinkFontColor();
+std::uint32_t GetDefaultLinkHoverFontColor();
 std::uint32_t GetDefaultSelectedBkColor();
 
 Control* CreateControlByCallback(const std::wstring& name);

@@ -60,6 +60,7 @@ public:
     virtual HWND Create(HWND parent, const std::wstring& name, UINT style, UINT extended_style, bool layered = true,
                         const UiRect& rect = {});
     static int GetLastCreateError();
+    static void DeleteFailedWindows(); // when the toolkit shuts down
     // Fades out, then closes; the code arrives with WM_CLOSE.
     virtual void Close(UINT code = 0);
     virtual void ShowWindow(bool show = true, bool take_focus = true);
@@ -105,8 +106,8 @@ public:
     bool IsCaptured() const { return captured_; }
 
     bool SendNotify(Control* control, EventType type, WPARAM wParam = 0, LPARAM lParam = 0);
-    void AttachWindowClose(const EventCallback& handler) { handlers_[EventType::WindowClose] += handler; }
-    void AttachWindowPaint(const EventCallback& handler);
+    void AttachWindowClose(const EventCallback& handler) { close_handlers_.push_back(handler); }
+    void AttachWindowPaint(const EventCallback& handler) { paint_handlers_.push_back(handler); }
     // Removes every paint handler that is the same kind of function object.
     void DetachWindowPaint(const EventCallback& handler);
 
@@ -116,7 +117,8 @@ public:
     void Paint();                        // now, what is invalid
     // Moves the picture inside the rectangle instead of drawing it again; only what appears at its edges is drawn. What
     // lies over the control is drawn again. False when that cannot be done: the caller then invalidates.
-    bool ScrollPixels(Control* control, const UiRect& rect, int dx, int dy);
+    // `fixed` are the parts of it that do not move, such as a floating scroll bar.
+    bool ScrollPixels(Control* control, const UiRect& rect, int dx, int dy, const std::vector<UiRect>& fixed = {});
     IRenderContext* GetRenderContext() const { return render_context_.get(); }
     void SetRenderTransparent(bool transparent);
 
@@ -172,46 +174,66 @@ protected:
     virtual LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam);
     virtual void OnFirstLayout(); // fades the window in
     LRESULT CallDefaultProc(UINT message, WPARAM wParam, LPARAM lParam);
-    // The window becomes as large as a root of automatic size wants to be; false when its size is fixed.
+    // What a root of automatic size needs; false when its size is fixed.
     bool GetAutoSize(CSize& size) const;
+    // The end of a window that was made with new. After a failed Create the object stays until the toolkit shuts down,
+    // because its maker goes on using it.
+    void DeleteThis();
 
     Shadow shadow_;
 
 private:
+    // A control, or none once it has been destroyed. It may belong to another window.
+    class ControlRef {
+    public:
+        ControlRef() = default;
+        ControlRef(Control* control);
+        operator Control*() const { return flag_.expired() ? nullptr : control_; }
+        Control* operator->() const { return *this; }
+
+    private:
+        Control* control_ = nullptr;
+        nbase::WeakFlag flag_;
+    };
+    // While one lives, a handler of this window may be running: removed controls are kept.
+    class HandlerScope;
     struct Handled {
         bool handled = false;
         LRESULT result = 0;
     };
-    class CleanupLock;
 
     static LRESULT StaticWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     Handled HandleNativeMessage(UINT message, WPARAM wParam, LPARAM lParam);
-    Handled HandleMouse(UINT message, WPARAM wParam, LPARAM lParam);
+    Handled HandleInput(UINT message, WPARAM wParam, LPARAM lParam);
     Handled HandleKeyboard(UINT message, WPARAM wParam, LPARAM lParam);
 
+    void OnSize(WPARAM kind);
+    void OnClose();
     void OnMouseMove(WPARAM wParam, LPARAM lParam);
     void OnMouseLeave();
+    void OnMouseHover(LPARAM lParam);
     void OnPress(EventType type, WPARAM wParam, LPARAM lParam);
     void OnRelease(EventType type, WPARAM wParam, LPARAM lParam);
     void OnContextMenu(WPARAM wParam, LPARAM lParam);
+    void OnMouseWheel(WPARAM wParam, LPARAM lParam);
     bool OnSetCursor(WPARAM wParam, LPARAM lParam);
-    bool OnHover(LPARAM lParam);
     void OnKeyDown(WPARAM wParam, LPARAM lParam);
-    void OnKillFocus();
-    void OnSize(WPARAM kind);
-    void OnClose();
-    void DeleteRemovedControls();
+    void OnKillFocus(LPARAM lParam);
 
     bool UpdateHover(CPoint point, WPARAM wParam, LPARAM lParam);
+    void HideTooltip();
     void DropFocus();
-    Control* NextTabStop(Control* from, bool forward) const;
-    void RaiseWindowEvent(EventType type, WPARAM wParam = 0, LPARAM lParam = 0);
+    Control* NextTabStop(bool forward) const;
+    void DeleteRemovedControls();
+    void RaiseWindowEvent(EventType type, const std::vector<EventCallback>& handlers);
 
     void Layout();
-    void Draw(const UiRect& client);
+    void Draw();
+    void Present();
+    void InvalidateScreen(); // the picture is right, but the screen shows something else
     void OnFadeInStep(int value);
-    CSize WithShadow(CSize size, int sign) const;
     CSize ScaledSize(int cx, int cy, bool contains_shadow, bool scale_by_dpi) const;
+    CSize WithoutShadow(CSize size, bool contains_shadow) const;
 
     HWND hwnd_ = nullptr;
     Box* root_ = nullptr;
@@ -229,6 +251,7 @@ private:
 
     bool layered_ = true;
     bool modal_ = false;
+    bool creating_ = false;
     bool closing_ = false;
     nbase::WeakCallbackFlag close_flag_;
 
@@ -239,13 +262,13 @@ private:
     Region damage_;  // must be drawn again
     Region changed_; // has changed in the picture but not yet on the screen
 
-    // Input. Controls leave these fields when they are destroyed (ForgetControl).
-    Control* focus_ = nullptr;
-    Control* new_hover_ = nullptr; // under the mouse
-    Control* hover_ = nullptr;     // has been told that the mouse entered
-    Control* pressed_ = nullptr;
-    Control* key_down_ = nullptr;
-    Control* tooltip_control_ = nullptr;
+    // Input
+    ControlRef focus_;
+    ControlRef new_hover_; // under the mouse
+    ControlRef hover_;     // has been told that the mouse entered
+    ControlRef pressed_;
+    ControlRef key_down_;
+    ControlRef tooltip_control_;
     std::wstring tooltip_text_;
     CPoint last_mouse_point_{-1, -1};
     bool mouse_tracking_ = false;
@@ -256,13 +279,14 @@ private:
     std::map<std::wstring, std::wstring> classes_;
     std::map<std::wstring, std::uint32_t> text_colors_;
     std::map<std::wstring, std::vector<Control*>> option_groups_;
-    std::map<std::wstring, Control*> names_;
-    std::map<EventType, CEventSource> handlers_;
+    std::map<std::wstring, ControlRef> names_;
+    std::vector<EventCallback> close_handlers_;
     std::vector<EventCallback> paint_handlers_;
     std::vector<IUIMessageFilter*> message_filters_;
     std::vector<IControlFromPointFinder*> point_finders_;
     std::vector<Control*> removed_controls_;
     int running_handlers_ = 0;
+    bool cleanup_waits_ = false;
 };
 
 } // namespace ui

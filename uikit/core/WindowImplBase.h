@@ -33,26 +33,34 @@ protected:
     // Where the system menu's "close" of an owned window goes next on its way up; none ends the way.
     virtual HWND GetCloseParent(HWND window) const;
 
-    virtual LRESULT OnClose(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnDestroy(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
     virtual LRESULT OnNcActivate(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
     virtual LRESULT OnNcCalcSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
     virtual LRESULT OnWindowPosChanging(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
     virtual LRESULT OnNcPaint(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
     virtual LRESULT OnNcHitTest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
     virtual LRESULT OnGetMinMaxInfo(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnMouseWheel(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnMouseHover(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
     virtual LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnChar(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
     virtual LRESULT OnSysCommand(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
     virtual LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnKeyDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnKillFocus(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnSetFocus(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnLButtonDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnLButtonUp(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
-    virtual LRESULT OnMouseMove(UINT message, WPARAM wParam, LPARAM lParam, bool& handled);
+
+    // For derived windows; here they leave the message alone.
+    virtual LRESULT OnClose(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnDestroy(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnMouseWheel(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnMouseHover(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnChar(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnKeyDown(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnKillFocus(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnSetFocus(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnLButtonDown(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnLButtonUp(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+    virtual LRESULT OnMouseMove(UINT, WPARAM, LPARAM, bool& handled) { return Leave(handled); }
+
+    static LRESULT Leave(bool& handled)
+    {
+        handled = false;
+        return 0;
+    }
 
 private:
     LRESULT OnCreate();

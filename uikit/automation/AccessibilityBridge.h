@@ -1,0 +1,24 @@
+#pragma once
+
+using AtkObject = struct _AtkObject;
+
+namespace ui {
+
+class Control;
+class Window;
+
+// The program on the accessibility bus: its windows, and below them their controls.
+namespace AccessibilityBridge {
+
+// Connects to the bus as soon as the program has nothing else to do. Without one, nothing is ever asked.
+void Start();
+
+AtkObject* GetProgram();
+void AddWindow(Window* window);
+void RemoveWindow(Window* window);
+void WindowActivated(Window* window, bool active);
+void ControlAdded(Control* control);
+
+} // namespace AccessibilityBridge
+
+} // namespace ui

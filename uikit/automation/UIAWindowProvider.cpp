@@ -1,0 +1,166 @@
+#include "uikit/automation/UIAWindowProvider.h"
+
+#include "uikit/automation/AccessibilityBridge.h"
+#include "uikit/automation/Accessible.h"
+#include "uikit/controls/Box.h"
+#include "uikit/core/Window.h"
+
+namespace ui {
+
+namespace {
+
+class WindowNode : public AccessibleNode {
+public:
+    explicit WindowNode(UIAWindowProvider& provider) : provider_(provider) {}
+
+    std::wstring GetName() const override { return platform::GetWindowText(window()); }
+    std::wstring GetId() const override { return provider_.GetWindow()->GetWindowClassName(); }
+    AtkRole GetRole() const override { return ATK_ROLE_FRAME; }
+    std::vector<AtkStateType> GetStates() const override
+    {
+        std::vector<AtkStateType> states = {ATK_STATE_ENABLED, ATK_STATE_SENSITIVE, ATK_STATE_FOCUSABLE};
+        if (platform::IsWindowVisible(window()))
+            states.insert(states.end(), {ATK_STATE_VISIBLE, ATK_STATE_SHOWING});
+        if (platform::GetForegroundWindow() == window())
+            states.push_back(ATK_STATE_ACTIVE);
+        if (provider_.GetVisualState() == UIAWindowProvider::VisualState::Minimized)
+            states.push_back(ATK_STATE_ICONIFIED);
+        if (provider_.CanResize())
+            states.push_back(ATK_STATE_RESIZABLE);
+        if (provider_.IsModal())
+            states.push_back(ATK_STATE_MODAL);
+        return states;
+    }
+
+    AtkObject* GetParent() const override { return AccessibilityBridge::GetProgram(); }
+    int GetChildCount() const override { return provider_.GetFirstChild() ? 1 : 0; }
+    AtkObject* GetChild(int index) const override
+    {
+        UIAControlProvider* root = index == 0 ? provider_.GetFirstChild() : nullptr;
+        return root ? root->GetAccessible() : nullptr;
+    }
+
+    UiRect GetBounds() const override { return provider_.GetBoundingRectangle(); }
+    AtkObject* GetChildAt(CPoint point) const override
+    {
+        UIAControlProvider* found = provider_.ElementProviderFromPoint(point);
+        return found ? found->GetAccessible() : nullptr;
+    }
+    void TakeFocus() override { platform::SetForegroundWindow(window()); }
+
+    std::vector<const char*> GetActions() const override { return {kClose, kMinimize, kMaximize, kRestore}; }
+    void DoAction(const char* action) override
+    {
+        using State = UIAWindowProvider::VisualState;
+        if (action == kClose)
+            provider_.Close();
+        else
+            provider_.SetVisualState(action == kMinimize   ? State::Minimized
+                                     : action == kMaximize ? State::Maximized
+                                                           : State::Normal);
+    }
+
+private:
+    static constexpr const char* kClose = "close";
+    static constexpr const char* kMinimize = "minimize";
+    static constexpr const char* kMaximize = "maximize";
+    static constexpr const char* kRestore = "restore";
+
+    HWND window() const { return provider_.GetWindow()->GetHWND(); }
+
+    UIAWindowProvider& provider_;
+};
+
+UIAControlProvider* ProviderOf(Control* control)
+{
+    return control ? control->GetUIAProvider() : nullptr;
+}
+
+} // namespace
+
+UIAWindowProvider::~UIAWindowProvider()
+{
+    ReleaseAccessible(accessible_);
+}
+
+AtkObject* UIAWindowProvider::GetAccessible()
+{
+    if (!accessible_)
+        accessible_ = MakeAccessible(std::make_unique<WindowNode>(*this), kHasActions | kIsWindow);
+    return accessible_;
+}
+
+UIAControlProvider* UIAWindowProvider::GetFirstChild() const
+{
+    return ProviderOf(window_->GetRoot());
+}
+
+UIAControlProvider* UIAWindowProvider::ElementProviderFromPoint(CPoint screen_point) const
+{
+    return ProviderOf(window_->FindControlAt(platform::ScreenToClient(window_->GetHWND(), screen_point)));
+}
+
+UIAControlProvider* UIAWindowProvider::GetFocus() const
+{
+    return ProviderOf(window_->GetFocusControl());
+}
+
+UiRect UIAWindowProvider::GetBoundingRectangle() const
+{
+    return platform::GetWindowRect(window_->GetHWND());
+}
+
+void UIAWindowProvider::SetVisualState(VisualState state)
+{
+    const WPARAM command = state == VisualState::Normal      ? SC_RESTORE
+                           : state == VisualState::Maximized ? SC_MAXIMIZE
+                                                             : SC_MINIMIZE;
+    window_->SendMessage(WM_SYSCOMMAND, command);
+}
+
+UIAWindowProvider::VisualState UIAWindowProvider::GetVisualState() const
+{
+    if (platform::IsIconic(window_->GetHWND()))
+        return VisualState::Minimized;
+    return platform::IsZoomed(window_->GetHWND()) ? VisualState::Maximized : VisualState::Normal;
+}
+
+void UIAWindowProvider::Close()
+{
+    window_->Close(1);
+}
+
+bool UIAWindowProvider::IsModal() const
+{
+    return window_->IsModal();
+}
+
+bool UIAWindowProvider::IsTopmost() const
+{
+    return (platform::GetWindowExtendedStyle(window_->GetHWND()) & WS_EX_TOPMOST) != 0;
+}
+
+bool UIAWindowProvider::CanMove() const
+{
+    const UiRect& caption = window_->GetCaptionRect();
+    return caption.GetWidth() != 0 && caption.GetHeight() != 0;
+}
+
+bool UIAWindowProvider::CanResize() const
+{
+    const UiRect& borders = window_->GetSizeBox();
+    return borders.GetWidth() != 0 || borders.GetHeight() != 0;
+}
+
+void UIAWindowProvider::Move(int x, int y)
+{
+    window_->SetWindowPosRect({CPoint(x, y), window_->GetWindowPos().GetSize()}, false,
+                              SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void UIAWindowProvider::Resize(int width, int height)
+{
+    window_->SetInitSize(width, height, false, false);
+}
+
+} // namespace ui

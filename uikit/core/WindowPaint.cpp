@@ -1,0 +1,237 @@
+// Layout, drawing, and what of it goes to the screen.
+
+#include <utility>
+
+#include "uikit/controls/Box.h"
+#include "uikit/core/ControlAnimations.h"
+#include "uikit/core/UiResources.h"
+#include "uikit/core/Window.h"
+#include "uikit/render/RenderContext.h"
+
+namespace ui {
+
+namespace {
+
+// Beyond this many pieces one walk through the tree for all of them is cheaper.
+constexpr std::size_t kMostPieces = 8;
+
+bool IsSeen(const Control* control)
+{
+    return control->IsVisible() && control->GetAlpha() > 0;
+}
+
+// True when the picture behind the control looks the same wherever it is moved: one colour, nothing else.
+bool StandsOnPlainGround(const Control* control, const UiRect& view)
+{
+    while (control->GetBkImage().empty()) {
+        const Box* parent = control->GetParent();
+        if (!parent || control->GetColor(control->GetBkColor()) >> 24 == 0xFF)
+            return true;
+        // Children before this one in the list lie below it.
+        for (const Control* sibling : parent->GetItems()) {
+            if (sibling == control)
+                break;
+            if (IsSeen(sibling) && !Intersection(sibling->GetPosWithScrollOffset(), view).IsEmpty())
+                return false;
+        }
+        control = parent;
+    }
+    return false;
+}
+
+} // namespace
+
+void Window::SetArrangeNeeded(bool needed)
+{
+    arrange_needed_ = needed;
+    // A control that has no place yet invalidates nothing, but it needs the paint that lays it out.
+    const RECT corner{0, 0, 1, 1};
+    if (needed && hwnd_)
+        platform::InvalidateRect(hwnd_, &corner);
+}
+
+void Window::Invalidate(const UiRect& rect)
+{
+    if (rect.IsEmpty() || !hwnd_)
+        return;
+    damage_.Add(rect);
+    const RECT native = rect;
+    platform::InvalidateRect(hwnd_, &native);
+}
+
+void Window::InvalidateScreen()
+{
+    const RECT client = platform::GetClientRect(hwnd_);
+    changed_.Add(client);
+    platform::InvalidateRect(hwnd_, &client);
+}
+
+void Window::SetRenderTransparent(bool transparent)
+{
+    if (render_context_)
+        render_context_->SetRenderTransparent(transparent);
+}
+
+void Window::Paint()
+{
+    if (!hwnd_ || !render_context_)
+        return;
+    const nbase::WeakFlag alive = GetWeakFlag();
+    // A window that fades out keeps its last picture.
+    const bool faded_out = closing_ && root_ && !root_->IsVisible();
+    const UiRect client = platform::GetClientRect(hwnd_);
+    if (root_ && !faded_out && !platform::IsIconic(hwnd_) && !client.IsEmpty()) {
+        // What was covered only has to be shown again.
+        changed_.Add(Intersection(platform::GetUpdateRect(hwnd_), client));
+        Layout();
+        if (alive.expired())
+            return;
+        platform::ValidateWindow(hwnd_);
+        Draw();
+        if (alive.expired())
+            return;
+        Present();
+    } else {
+        platform::ValidateWindow(hwnd_);
+    }
+    RaiseWindowEvent(EventType::WindowPaint, paint_handlers_);
+}
+
+bool Window::GetAutoSize(CSize& size) const
+{
+    if (!root_ || (root_->GetFixedWidth() != kAuto && root_->GetFixedHeight() != kAuto))
+        return false;
+    const auto within = [](int length, int low, int high) {
+        length = std::max(length, low);
+        return high >= 0 ? std::min(length, high) : length;
+    };
+    const CSize wanted = root_->EstimateSize({99999, 99999});
+    // A side that is to be stretched stays as it is.
+    if (wanted.cx >= 0)
+        size.cx = within(wanted.cx, root_->GetMinWidth(), root_->GetMaxWidth());
+    if (wanted.cy >= 0)
+        size.cy = within(wanted.cy, root_->GetMinHeight(), root_->GetMaxHeight());
+    return true;
+}
+
+void Window::Layout()
+{
+    const nbase::WeakFlag alive = GetWeakFlag();
+    if (arrange_needed_ && root_->IsArranged()) {
+        const UiRect place = platform::GetWindowRect(hwnd_);
+        CSize size = place.GetSize();
+        if (GetAutoSize(size) && size != place.GetSize())
+            platform::MoveWindow(hwnd_, place.left, place.top, size.cx, size.cy, true);
+        if (alive.expired() || !root_)
+            return;
+    }
+    if (std::exchange(arrange_needed_, false)) {
+        const auto wants_layout = [](Control* control) { return control->IsArranged() ? control : nullptr; };
+        if (root_->IsArranged())
+            root_->SetPos(platform::GetClientRect(hwnd_));
+        else
+            while (Control* control = root_->FindControl(wants_layout, kFindVisible | kFindMeFirst)) {
+                control->SetPos(control->GetPos());
+                if (alive.expired() || !root_)
+                    return;
+            }
+    }
+    if (!alive.expired() && root_ && std::exchange(first_layout_pending_, false))
+        OnFirstLayout();
+}
+
+// Draws what was invalidated, piece by piece, into the window's picture.
+void Window::Draw()
+{
+    const UiRect client = platform::GetClientRect(hwnd_);
+    if (!root_)
+        return;
+    if (render_context_->Resize(client.GetWidth(), client.GetHeight()))
+        damage_.Add(client);
+    // Painting may invalidate anew, for the next picture.
+    const Region damage = std::exchange(damage_, Region());
+    std::vector<UiRect> pieces = damage.GetRects();
+    if (pieces.size() > kMostPieces)
+        pieces = {damage.GetBounds()};
+
+    const nbase::WeakFlag alive = GetWeakFlag();
+    for (UiRect piece : pieces) {
+        if (!piece.Intersect(client))
+            continue;
+        changed_.Add(piece);
+        if (layered_ || !root_->IsHasBkColor())
+            render_context_->ClearRect(piece);
+        const AutoClip clip(*render_context_, piece);
+        root_->Paint(*render_context_, piece);
+        root_->PaintChild(*render_context_, piece);
+    }
+}
+
+void Window::Present()
+{
+    const Surface picture = render_context_->GetBitmap();
+    for (const UiRect& piece : std::exchange(changed_, Region()).GetRects())
+        platform::PresentSurface(hwnd_, picture.get(), piece, static_cast<std::uint8_t>(window_alpha_));
+}
+
+bool Window::ScrollPixels(Control* control, const UiRect& rect, int dx, int dy, const std::vector<UiRect>& fixed)
+{
+    const UiRect client = platform::GetClientRect(hwnd_);
+    if (!render_context_ || arrange_needed_ || first_layout_pending_ ||
+        CSize(render_context_->GetWidth(), render_context_->GetHeight()) != client.GetSize() ||
+        !StandsOnPlainGround(control, rect))
+        return false;
+
+    UiRect view = Intersection(rect, client);
+    std::vector<UiRect> over = fixed;
+    for (Control* below = control; Box* parent = below->GetParent(); below = parent) {
+        if ((parent != root_ && parent->GetAlpha() < 255) || parent->GetRenderOffset() != CPoint())
+            return false;
+        view.Intersect(parent->GetPosWithScrollOffset());
+        // Children further down the list lie on top.
+        const std::vector<Control*>& items = parent->GetItems();
+        for (auto item = std::find(items.begin(), items.end(), below); item != items.end(); ++item)
+            if (*item != below && IsSeen(*item))
+                over.push_back((*item)->GetPosWithScrollOffset());
+    }
+    if (view.IsEmpty())
+        return true;
+
+    damage_.Move(view, dx, dy);
+    render_context_->Scroll(view, dx, dy);
+    const UiRect moved = Intersection(view, {{view.left + dx, view.top + dy}, view.GetSize()});
+    Region appeared;
+    appeared.Add(view);
+    appeared.Remove(moved);
+    for (const UiRect& piece : appeared.GetRects())
+        damage_.Add(piece);
+    for (UiRect piece : over) {
+        // Where it lies, and where its picture was moved to.
+        damage_.Add(Intersection(piece, view));
+        piece.Offset(dx, dy);
+        damage_.Add(Intersection(piece, view));
+    }
+    changed_.Add(view);
+    const RECT native = view;
+    platform::InvalidateRect(hwnd_, &native);
+    return true;
+}
+
+void Window::OnFirstLayout()
+{
+    AnimationPlayer* fade = root_->GetAnimationManager().SetFadeAlpha(true);
+    if (layered_)
+        window_alpha_ = 0;
+    fade->SetStepCallback(ToWeakCallback([this](int value) { OnFadeInStep(value); }));
+    root_->SetFadeVisible(true);
+}
+
+void Window::OnFadeInStep(int value)
+{
+    if (!layered_)
+        return;
+    window_alpha_ = value;
+    InvalidateScreen();
+}
+
+} // namespace ui

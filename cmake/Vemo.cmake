@@ -29,6 +29,8 @@ endif()
 
 add_library(vemo-options INTERFACE)
 target_include_directories(vemo-options INTERFACE ${CMAKE_SOURCE_DIR})
+configure_file(${CMAKE_SOURCE_DIR}/cmake/version.cpp.in ${CMAKE_BINARY_DIR}/version.cpp @ONLY)
+target_sources(vemo-options INTERFACE ${CMAKE_BINARY_DIR}/version.cpp)
 target_compile_options(vemo-options INTERFACE -Wall -Wextra -Wno-missing-field-initializers)
 if(VEMO_WARNINGS_AS_ERRORS)
   target_compile_options(vemo-options INTERFACE -Werror)

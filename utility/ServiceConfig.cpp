@@ -1,0 +1,83 @@
+#include "utility/ServiceConfig.h"
+
+#include <boost/json.hpp>
+#include <glog/logging.h>
+
+#include <filesystem>
+
+#include "utility/FileSystem.h"
+#include "utility/Folders.h"
+#include "utility/String.h"
+
+namespace utility {
+
+namespace {
+
+namespace json = boost::json;
+
+template <class T>
+void Read(const json::object& object, const char* name, T& value)
+{
+    if (const json::value* member = object.if_contains(name))
+        if (auto read = json::try_value_to<T>(*member))
+            value = *read;
+}
+
+std::wstring ConfigFile()
+{
+    const std::wstring own = ConfigFolder() + L"service.json";
+    return fs::FileSystem::path_file_exists(own)
+               ? own
+               : fs::FileSystem::GetCurrentProcessDirectory() + L"config/service.json";
+}
+
+ServiceConfig ReadConfig()
+{
+    ServiceConfig config;
+    const std::wstring file = ConfigFile();
+    std::string text;
+    boost::system::error_code error;
+    if (!fs::FileSystem::load_local_string_file(file, text)) {
+        LOG(ERROR) << "GetServiceConfig no service.json: " << string::ws2s(file);
+        return config;
+    }
+    const json::value value = json::parse(text, error);
+    if (!value.is_object()) {
+        LOG(ERROR) << "GetServiceConfig unreadable: " << string::ws2s(file);
+        return config;
+    }
+
+    const json::object& object = value.get_object();
+    for (const auto& [name, member] : {std::pair{"configuration_host", &config.configuration_host},
+                                       {"api_host", &config.api_host},
+                                       {"web_address", &config.web_address},
+                                       {"certificate_file", &config.certificate_file},
+                                       {"request_key", &config.request_key},
+                                       {"domain_list_key", &config.domain_list_key},
+                                       {"user_type_key", &config.user_type_key},
+                                       {"download_signing_key", &config.download_signing_key},
+                                       {"download_address_vector", &config.download_address_vector},
+                                       {"bullet_comment_host", &config.bullet_comment_host}})
+        Read(object, name, *member);
+    Read(object, "request_key_seed", config.request_key_seed);
+    Read(object, "send_plain_request_key", config.send_plain_request_key);
+    if (const json::value* cloud_log = object.if_contains("cloud_log"); cloud_log && cloud_log->is_object()) {
+        Read(cloud_log->get_object(), "address", config.cloud_log.address);
+        Read(cloud_log->get_object(), "access_key_id", config.cloud_log.access_key_id);
+        Read(cloud_log->get_object(), "access_key_secret", config.cloud_log.access_key_secret);
+    }
+    if (!config.certificate_file.empty())
+        config.certificate_file =
+            (std::filesystem::path(string::ws2s(file)).parent_path() / config.certificate_file).lexically_normal();
+    return config;
+}
+
+} // namespace
+
+const ServiceConfig& GetServiceConfig()
+{
+    static const ServiceConfig config = ReadConfig();
+    return config;
+}
+
+} // namespace utility

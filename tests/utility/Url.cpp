@@ -1,0 +1,58 @@
+#include "utility/Url.h"
+
+#include <doctest/doctest.h>
+
+#include "utility/Log.h"
+
+using namespace utility::url;
+
+TEST_CASE("Parameters are appended in the order of their names")
+{
+    std::string url = "https://h/p";
+    CHECK(UrlAppendParams(url, {{"b", "2 3"}, {"a", ""}}));
+    CHECK(url == "https://h/p?a=&b=2 3");
+    url = "https://h/p";
+    UrlAppendParams(url, {});
+    CHECK(url == "https://h/p?");
+}
+
+TEST_CASE("The text that a signature covers")
+{
+    const Params headers = {{"beta", "2"}, {"alpha", "1"}};
+    const Params query = {{"b", "2"}, {"a", "1"}, {"c", ""}};
+    CHECK(ExtractSignSource("https://host/a/b?x=1", "GET", headers, query) == "GET\nalpha:1\nbeta:2\n/a/b?a=1&b=2&c");
+    CHECK(ExtractSignSource("https://host/a?x=1", "GET", {}, {}) == "GET\n/a");
+    for (const char* url : {"", "host/path", "https://host", "https://"})
+        CHECK(ExtractSignSource(url, "GET", headers, query) == "");
+}
+
+TEST_CASE("Jump links")
+{
+    Params params = {{"kept", "1"}};
+    CHECK(ParseZQSPJump("zqspjump://home", params) == "home");
+    CHECK(ParseZQSPJump("zqspjump://x?a=1&&b&a=3", params) == "x");
+    CHECK(params == Params{{"kept", "1"}, {"a", "3"}});
+    CHECK(ParseZQSPJump("https://zqsp/?a=1", params) == "");
+}
+
+TEST_CASE("Secrets never reach the log")
+{
+    struct Case {
+        const char* text;
+        const char* masked;
+    };
+    for (const auto& [text, masked] : {
+             Case{"https://h/p?token=abc&a=1&sign=X%2F=#f", "https://h/p?token=***&a=1&sign=***#f"},
+             {"--header 'token: eyJ.a b' \\\n--header 'lang: en' \\\n",
+              "--header 'token: ***' \\\n--header 'lang: en' \\\n"},
+             {"Cookie: a=b; c=d\r\nHost: h", "Cookie: ***\r\nHost: h"},
+             {R"({"password":"a\"b'","user":"c"})", R"({"password":"***","user":"c"})"},
+             {R"({"body":"{\"password\":\"ab\",\"x\":1}"})", R"({"body":"{\"password\":\"***\",\"x\":1}"})"},
+             {R"({"code":"00000","data":{"jwtToken" : "x","newSign":"y"}})",
+              R"({"code":"00000","data":{"jwtToken" : "***","newSign":"***"}})"},
+             {R"({"code":"A0802"})", R"({"code":"A0802"})"},
+             {R"({"code":"VIP-2024-XY","captcha":123456})", R"({"code":"***","captcha":***})"},
+             {"nothing to hide: keyboard, code", "nothing to hide: keyboard, code"},
+         })
+        CHECK(utility::log::Masked(text) == masked);
+}

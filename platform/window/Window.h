@@ -169,7 +169,7 @@ bool IsKeyDown(int key);    // as of the message that is handled now
 bool IsKeyDownNow(int key); // as of this moment
 std::uint32_t GetTickCount();
 
-enum class Cursor { Arrow, Hand, Text, SizeHorizontal, SizeVertical, SizeFalling, SizeRising, SizeAll, Wait, None };
+enum class Cursor { Arrow, Hand, Text, SizeHorizontal, SizeVertical, SizeFalling, SizeRising, SizeAll, Wait, Hidden };
 void SetCursor(Cursor cursor);
 
 void SetClipboardText(const std::wstring& text);

@@ -1,0 +1,155 @@
+#include <poll.h>
+
+#include "platform/window/x11/Subjects.h"
+
+// Text that other programs paste from us and we from them.
+namespace platform {
+
+using namespace x11;
+
+namespace {
+
+constexpr int Patience = 500; // milliseconds for the program that owns the text
+
+std::string own_text;
+bool owned = false;
+
+// Never shown; owns the selection and receives the text of others.
+::Window Helper()
+{
+    static const ::Window window = XCreateSimpleWindow(GetServer().display, GetServer().root, 0, 0, 1, 1, 0, 0, 0);
+    return window;
+}
+
+bool WaitFor(int type, XEvent& event, std::int64_t deadline)
+{
+    Display* display = GetServer().display;
+    while (!XCheckTypedWindowEvent(display, Helper(), type, &event)) {
+        const std::int64_t left = deadline - NowMilliseconds();
+        if (left <= 0 || !IsConnected())
+            return false;
+        pollfd waiting{ConnectionNumber(display), POLLIN, 0};
+        poll(&waiting, 1, static_cast<int>(left));
+    }
+    return true;
+}
+
+// The property's bytes; it is deleted, which tells the owner to go on.
+std::string TakeProperty(Atom& type)
+{
+    Server& server = GetServer();
+    int format;
+    unsigned long count = 0;
+    unsigned long rest;
+    unsigned char* value = nullptr;
+    std::string text;
+    if (XGetWindowProperty(server.display, Helper(), server.atoms.VEMO_CLIPBOARD, 0, 0x1FFFFFFF, True, AnyPropertyType,
+                           &type, &format, &count, &rest, &value) == 0 &&
+        format == 8)
+        text.assign(reinterpret_cast<char*>(value), count);
+    if (value)
+        XFree(value);
+    return text;
+}
+
+std::string ReceivePieces()
+{
+    std::string text;
+    for (;;) {
+        XEvent event;
+        if (!WaitFor(PropertyNotify, event, NowMilliseconds() + Patience))
+            return {};
+        if (event.xproperty.state != PropertyNewValue || event.xproperty.atom != GetServer().atoms.VEMO_CLIPBOARD)
+            continue;
+        Atom type;
+        const std::string piece = TakeProperty(type);
+        if (piece.empty())
+            return text;
+        text += piece;
+    }
+}
+
+std::string AskOwner(Atom target)
+{
+    Server& server = GetServer();
+    XEvent event;
+    while (XCheckTypedWindowEvent(server.display, Helper(), PropertyNotify, &event)) {
+    }
+    XSelectInput(server.display, Helper(), PropertyChangeMask);
+    XConvertSelection(server.display, server.atoms.CLIPBOARD, target, server.atoms.VEMO_CLIPBOARD, Helper(),
+                      server.last_event_time);
+    if (!WaitFor(SelectionNotify, event, NowMilliseconds() + Patience) || event.xselection.property == NoXid)
+        return {};
+    while (XCheckTypedWindowEvent(server.display, Helper(), PropertyNotify, &event)) {
+    }
+    Atom type = NoXid;
+    const std::string text = TakeProperty(type);
+    return type == server.atoms.INCR ? ReceivePieces() : text;
+}
+
+void Answer(const XSelectionRequestEvent& request)
+{
+    Server& server = GetServer();
+    const Atoms& atoms = server.atoms;
+    const Atom property = request.property ? request.property : request.target;
+    bool done = true;
+    if (request.target == atoms.TARGETS) {
+        const Atom targets[] = {atoms.TARGETS, atoms.UTF8_STRING, atoms.TEXT_PLAIN, atoms.TEXT, XA_STRING};
+        SetAtoms(request.requestor, property, targets, 5);
+    } else if (request.target == atoms.UTF8_STRING || request.target == atoms.TEXT_PLAIN ||
+               request.target == atoms.TEXT || request.target == XA_STRING) {
+        const long most = XExtendedMaxRequestSize(server.display) * 4 - 100;
+        done = static_cast<long>(own_text.size()) < most;
+        if (done)
+            XChangeProperty(server.display, request.requestor, property,
+                            request.target == atoms.TEXT ? atoms.UTF8_STRING : request.target, 8, PropModeReplace,
+                            reinterpret_cast<const unsigned char*>(own_text.data()), static_cast<int>(own_text.size()));
+    } else {
+        done = false;
+    }
+    XEvent answer{};
+    answer.xselection.type = SelectionNotify;
+    answer.xselection.requestor = request.requestor;
+    answer.xselection.selection = request.selection;
+    answer.xselection.target = request.target;
+    answer.xselection.property = done ? property : NoXid;
+    answer.xselection.time = request.time;
+    XSendEvent(server.display, request.requestor, False, 0, &answer);
+}
+
+} // namespace
+
+namespace x11 {
+
+void HandleSelectionEvent(XEvent& event)
+{
+    if (event.type == SelectionRequest) {
+        Answer(event.xselectionrequest);
+    } else if (event.xselectionclear.selection == GetServer().atoms.CLIPBOARD) {
+        owned = false;
+        own_text.clear();
+    }
+}
+
+} // namespace x11
+
+void SetClipboardText(const std::wstring& text)
+{
+    if (!OpenDisplay())
+        return;
+    own_text = ToUtf8(text);
+    owned = true;
+    XSetSelectionOwner(GetServer().display, GetServer().atoms.CLIPBOARD, Helper(), GetServer().last_event_time);
+}
+
+std::wstring GetClipboardText()
+{
+    if (!OpenDisplay())
+        return {};
+    if (owned)
+        return FromUtf8(own_text);
+    const std::string text = AskOwner(GetServer().atoms.UTF8_STRING);
+    return FromUtf8(text.empty() ? AskOwner(XA_STRING) : text);
+}
+
+} // namespace platform

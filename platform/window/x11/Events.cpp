@@ -1,0 +1,196 @@
+#include "platform/window/x11/Subjects.h"
+
+#include <X11/extensions/Xfixes.h>
+#include <X11/extensions/Xrandr.h>
+#include <glib.h>
+
+#include <deque>
+
+// What comes from the X server: input waits until the loop asks for it, everything else only reconciles our table.
+namespace platform::x11 {
+
+namespace {
+
+struct ConnectionSource {
+    GSource source;
+    gpointer tag;
+};
+
+std::deque<XEvent> inputs;
+
+bool IsInput(int type)
+{
+    return type == KeyPress || type == KeyRelease || type == ButtonPress || type == ButtonRelease ||
+           type == MotionNotify || type == EnterNotify || type == LeaveNotify;
+}
+
+gboolean Prepare(GSource*, gint* timeout)
+{
+    *timeout = -1;
+    if (!IsConnected())
+        return FALSE;
+    XFlush(GetServer().display);
+    return XEventsQueued(GetServer().display, QueuedAlready) > 0;
+}
+
+gboolean Check(GSource* source)
+{
+    if (!IsConnected())
+        return FALSE;
+    return g_source_query_unix_fd(source, reinterpret_cast<ConnectionSource*>(source)->tag) != 0 ||
+           XEventsQueued(GetServer().display, QueuedAlready) > 0;
+}
+
+gboolean ReadEvents(GSource*, GSourceFunc, gpointer)
+{
+    while (IsConnected() && XPending(GetServer().display) > 0) {
+        XEvent event;
+        XNextEvent(GetServer().display, &event);
+        if (FilterForInputMethod(event))
+            continue;
+        if (IsInput(event.type))
+            inputs.push_back(event);
+        else
+            HandleEvent(event);
+    }
+    return IsConnected() ? G_SOURCE_CONTINUE : G_SOURCE_REMOVE;
+}
+
+GSourceFuncs functions = {Prepare, Check, ReadEvents, nullptr, nullptr, nullptr};
+
+void HandleClientMessage(XClientMessageEvent& event)
+{
+    Server& server = GetServer();
+    if (event.message_type != server.atoms.WM_PROTOCOLS)
+        return;
+    const Atom protocol = static_cast<Atom>(event.data.l[0]);
+    if (protocol == server.atoms.WM_DELETE_WINDOW) {
+        if (IsWindowEnabled(ToHandle(event.window)))
+            PostMessage(ToHandle(event.window), WM_SYSCOMMAND, SC_CLOSE, 0);
+    } else if (protocol == server.atoms._NET_WM_PING) {
+        event.window = server.root;
+        XSendEvent(server.display, server.root, False, SubstructureRedirectMask | SubstructureNotifyMask,
+                   reinterpret_cast<XEvent*>(&event));
+    }
+}
+
+void HandleRootProperty(Atom property)
+{
+    Server& server = GetServer();
+    if (property == server.atoms._NET_WORKAREA || property == server.atoms._NET_CURRENT_DESKTOP)
+        ReadMonitors();
+    else if (property == server.atoms._NET_SUPPORTING_WM_CHECK)
+        FindDesktop();
+}
+
+// Another library, mostly the media engine, has put its own window into one of ours.
+void HandleForeignChild(const XCreateWindowEvent& event)
+{
+    if (!FindById(event.window) && FindById(event.parent))
+        XSetWindowBackground(GetServer().display, event.parent, BlackPixel(GetServer().display, 0));
+}
+
+void HandleWindowEvent(const Record& record, XEvent& event)
+{
+    switch (event.type) {
+    case ConfigureNotify:
+        ReadPlace(record);
+        break;
+    case MapNotify:
+        record->mapped = true;
+        break;
+    case UnmapNotify:
+        record->mapped = false;
+        break;
+    case PropertyNotify:
+        if (event.xproperty.atom == GetServer().atoms._NET_WM_STATE ||
+            event.xproperty.atom == GetServer().atoms.WM_STATE)
+            ReadState(record);
+        break;
+    case Expose: {
+        const XExposeEvent& area = event.xexpose;
+        const RECT part{area.x, area.y, area.x + area.width, area.y + area.height};
+        InvalidateRect(record->handle, &part);
+        break;
+    }
+    case DestroyNotify: // its parent belonged to another process and has gone
+        record->id = NoXid;
+        DestroyWindow(record->handle);
+        break;
+    }
+}
+
+} // namespace
+
+void WatchConnection()
+{
+    GSource* source = g_source_new(&functions, sizeof(ConnectionSource));
+    g_source_set_can_recurse(source, TRUE);
+    reinterpret_cast<ConnectionSource*>(source)->tag = g_source_add_unix_fd(
+        source, ConnectionNumber(GetServer().display), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP | G_IO_ERR));
+    g_source_attach(source, nullptr);
+    g_source_unref(source);
+}
+
+void HandleEvent(XEvent& event)
+{
+    Server& server = GetServer();
+    switch (event.type) {
+    case ClientMessage:
+        HandleClientMessage(event.xclient);
+        return;
+    case FocusIn:
+    case FocusOut:
+        HandleFocusEvent(event.xfocus);
+        return;
+    case MappingNotify:
+        RefreshKeyboard(event.xmapping);
+        return;
+    case SelectionRequest:
+    case SelectionClear:
+        HandleSelectionEvent(event);
+        return;
+    case CreateNotify:
+        HandleForeignChild(event.xcreatewindow);
+        return;
+    }
+    if (event.xany.window == server.root) {
+        if (event.type == PropertyNotify)
+            HandleRootProperty(event.xproperty.atom);
+        else if (event.type == ConfigureNotify)
+            ReadMonitors();
+        else if (event.type > LASTEvent) { // the compositor's selection changed hands
+            FindDesktop();
+            RefreshShapes();
+        }
+        return;
+    }
+    // Notices about a child of one of our windows come to the parent too.
+    const bool about_itself =
+        event.type == Expose || event.type == PropertyNotify ||
+        (event.type == ConfigureNotify && event.xconfigure.window == event.xconfigure.event) ||
+        (event.type == MapNotify && event.xmap.window == event.xmap.event) ||
+        (event.type == UnmapNotify && event.xunmap.window == event.xunmap.event) ||
+        (event.type == DestroyNotify && event.xdestroywindow.window == event.xdestroywindow.event);
+    const Record record = about_itself ? FindById(event.xany.window) : nullptr;
+    if (record)
+        HandleWindowEvent(record, event);
+}
+
+bool TakeInput(MSG& message)
+{
+    while (!inputs.empty()) {
+        XEvent event = inputs.front();
+        inputs.pop_front();
+        // Only the last of several moves counts.
+        if (event.type == MotionNotify && !inputs.empty() && inputs.front().type == MotionNotify &&
+            inputs.front().xmotion.window == event.xmotion.window)
+            continue;
+        const bool key = event.type == KeyPress || event.type == KeyRelease;
+        if (key ? TranslateKey(event.xkey, message) : TranslateMouse(event, message))
+            return true;
+    }
+    return false;
+}
+
+} // namespace platform::x11

@@ -1,0 +1,271 @@
+#include "platform/window/x11/Subjects.h"
+
+// Who gets the keys. X knows only which top-level window has them; which of our windows inside it, or which
+// drop-down above it, is our own affair.
+namespace platform {
+
+using namespace x11;
+
+namespace {
+
+HWND focus = nullptr;
+HWND active = nullptr;     // a top-level window
+bool in_front = false;     // the active window is the one that the user works with
+unsigned verification = 0; // waits until the window manager has made up its mind
+
+bool IsInside(HWND window, HWND ancestor)
+{
+    for (; window; window = Find(window) && Find(window)->IsChild() ? GetParent(window) : nullptr) {
+        if (window == ancestor)
+            return true;
+    }
+    return false;
+}
+
+// Drop-downs never have the keys of the X server: their owner keeps them.
+HWND KeyHolder(HWND window)
+{
+    Record record = Find(window);
+    while (record && !record->managed && record->owner)
+        record = Find(record->owner);
+    return record ? record->handle : nullptr;
+}
+
+void MoveFocus(HWND window)
+{
+    const HWND before = focus;
+    if (before == window)
+        return;
+    focus = window;
+    if (before)
+        SendMessage(before, WM_KILLFOCUS, reinterpret_cast<WPARAM>(window), 0);
+    if (window && focus == window) {
+        FocusInputMethod(window);
+        SendMessage(window, WM_SETFOCUS, reinterpret_cast<WPARAM>(before), 0);
+    }
+}
+
+void Activate(HWND window, int how)
+{
+    const HWND before = active;
+    if (before == window)
+        return;
+    active = window;
+    if (before) {
+        SendMessage(before, WM_NCACTIVATE, WA_INACTIVE, 0);
+        SendMessage(before, WM_ACTIVATE, WA_INACTIVE, reinterpret_cast<LPARAM>(window));
+    }
+    if (!window || active != window)
+        return;
+    SendMessage(window, WM_NCACTIVATE, WA_ACTIVE, 0);
+    SendMessage(window, WM_ACTIVATE, static_cast<WPARAM>(how), reinterpret_cast<LPARAM>(before));
+    // The handler may have given the focus to a window of its choice.
+    if (active == window && !IsInside(focus, window))
+        MoveFocus(window);
+}
+
+void LoseForeground()
+{
+    in_front = false;
+    ReleaseAllKeys();
+    Activate(nullptr, WA_INACTIVE);
+    if (!active)
+        MoveFocus(nullptr);
+}
+
+// A window that waits for its dialog passes the keys on to it.
+HWND EnabledInFrontOf(HWND window)
+{
+    const Record record = Find(window);
+    if (!record || !record->Has(WS_DISABLED))
+        return window;
+    for (const HWND owned : record->owned) {
+        const Record above = Find(owned);
+        if (above && above->Has(WS_VISIBLE) && above->managed)
+            return EnabledInFrontOf(owned);
+    }
+    return nullptr;
+}
+
+void VerifySoon(int milliseconds);
+
+void AskForKeys(HWND window)
+{
+    const Record holder = Find(KeyHolder(window));
+    if (!holder || !holder->id || !holder->Has(WS_VISIBLE))
+        return;
+    Server& server = GetServer();
+    if (server.has_window_manager) {
+        constexpr long from_a_pager = 2; // the user has asked for it, so the window manager need not doubt
+        SendToRoot(holder->id, server.atoms._NET_ACTIVE_WINDOW, from_a_pager,
+                   static_cast<long>(server.last_event_time));
+    } else {
+        XSetInputFocus(server.display, holder->id, RevertToPointerRoot, CurrentTime);
+    }
+    VerifySoon(500);
+}
+
+// The top-level window of ours that the server sends keys to.
+HWND ServersChoice()
+{
+    ::Window id = NoXid;
+    int revert;
+    XGetInputFocus(GetServer().display, &id, &revert);
+    return id > PointerRoot && FindById(id) ? GetTopLevel(ToHandle(id)) : nullptr;
+}
+
+void Verify()
+{
+    verification = 0;
+    if (!IsConnected())
+        return;
+    const HWND choice = ServersChoice();
+    if (!choice) {
+        LoseForeground();
+        return;
+    }
+    in_front = true;
+    if (KeyHolder(active) != choice)
+        Activate(choice, WA_ACTIVE);
+}
+
+void VerifySoon(int milliseconds)
+{
+    StopLater(verification);
+    verification = RunLater(milliseconds, Verify);
+}
+
+} // namespace
+
+namespace x11 {
+
+void HandleFocusEvent(const XFocusChangeEvent& event)
+{
+    // A grab, as for a short cut of the window manager, gives the keys back in a moment.
+    if (event.mode == NotifyGrab || event.mode == NotifyUngrab || event.detail == NotifyPointer ||
+        event.detail == NotifyInferior)
+        return;
+    const Record record = FindById(event.window);
+    if (!record)
+        return;
+    if (event.type == FocusOut) {
+        if (KeyHolder(active) == record->handle)
+            VerifySoon(50); // another window of ours may be next
+        return;
+    }
+    const HWND window = EnabledInFrontOf(GetTopLevel(record->handle));
+    if (window && window != GetTopLevel(record->handle)) {
+        SetForegroundWindow(window);
+        return;
+    }
+    StopLater(verification);
+    in_front = true;
+    if (KeyHolder(active) != record->handle && window)
+        Activate(window, WA_ACTIVE);
+}
+
+void ActivateByClick(const Record& record)
+{
+    const HWND window = GetTopLevel(record->handle);
+    const Record top = Find(window);
+    if (!top || (active == window && in_front) || (top->extended_style & WS_EX_NOACTIVATE))
+        return;
+    if (SendMessage(record->handle, WM_MOUSEACTIVATE, reinterpret_cast<WPARAM>(window), HTCLIENT) == MA_NOACTIVATE ||
+        !top->alive)
+        return;
+    in_front = true;
+    AskForKeys(window);
+    if (!GetServer().has_window_manager)
+        BringWindowToTop(window);
+    Activate(window, WA_CLICKACTIVE);
+}
+
+void LeaveFocusOf(const Record& record)
+{
+    const HWND window = record->handle;
+    if (active == window) {
+        const Record owner = Find(record->owner);
+        const bool takes_over =
+            owner && owner->Has(WS_VISIBLE) && !owner->Has(WS_MINIMIZE | WS_DISABLED) && !owner->destroying;
+        Activate(takes_over ? owner->handle : nullptr, WA_ACTIVE);
+        if (takes_over && in_front && record->managed)
+            AskForKeys(active);
+        else if (!takes_over)
+            VerifySoon(50);
+    }
+    if (IsInside(focus, window)) {
+        const HWND top = GetTopLevel(window);
+        MoveFocus(top != window && top == active ? top : nullptr);
+    }
+}
+
+} // namespace x11
+
+HWND SetFocus(HWND window)
+{
+    const HWND before = focus;
+    const Record record = Find(window);
+    if (window && (!record || record->destroying || !IsWindowEnabled(window)))
+        return nullptr;
+    const HWND top = record ? GetTopLevel(window) : active;
+    if (top != active) {
+        if (Find(top) && Find(top)->id && in_front)
+            AskForKeys(top);
+        Activate(top, WA_ACTIVE);
+    }
+    if (!record || record->alive)
+        MoveFocus(window);
+    return before;
+}
+
+HWND GetFocus()
+{
+    return focus;
+}
+
+bool SetForegroundWindow(HWND window)
+{
+    const Record record = Find(GetTopLevel(window));
+    if (!record || !record->Has(WS_VISIBLE) || record->destroying)
+        return false;
+    in_front = true;
+    AskForKeys(record->handle);
+    BringWindowToTop(record->handle);
+    Activate(record->handle, WA_ACTIVE);
+    return true;
+}
+
+HWND GetForegroundWindow()
+{
+    return in_front ? active : nullptr;
+}
+
+void SetActiveWindow(HWND window)
+{
+    SetForegroundWindow(window);
+}
+
+void BringWindowToTop(HWND window)
+{
+    SetWindowPos(window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+
+bool EnableWindow(HWND window, bool enable)
+{
+    const Record record = Find(window);
+    if (!record)
+        return false;
+    const bool was_disabled = record->Has(WS_DISABLED);
+    record->style = enable ? record->style & ~WS_DISABLED : record->style | WS_DISABLED;
+    if (!enable && IsInside(focus, window))
+        MoveFocus(nullptr);
+    return was_disabled;
+}
+
+bool IsWindowEnabled(HWND window)
+{
+    const Record record = Find(window);
+    return record && !record->Has(WS_DISABLED) && (!Find(record->parent) || IsWindowEnabled(record->parent));
+}
+
+} // namespace platform

@@ -1,0 +1,317 @@
+#include "platform/window/x11/Subjects.h"
+
+#include <X11/XKBlib.h>
+#include <X11/keysym.h>
+
+#include <bitset>
+#include <iterator>
+
+// Keys, and the text that they or an input method make.
+namespace platform {
+
+using namespace x11;
+
+namespace {
+
+std::bitset<256> held; // by VK_ code, as of the message that is handled
+
+struct KeyName {
+    KeySym symbol;
+    int key;
+};
+
+constexpr KeyName Names[] = {
+    {XK_BackSpace, VK_BACK},
+    {XK_Tab, VK_TAB},
+    {XK_ISO_Left_Tab, VK_TAB},
+    {XK_Return, VK_RETURN},
+    {XK_KP_Enter, VK_RETURN},
+    {XK_Shift_L, VK_SHIFT},
+    {XK_Shift_R, VK_SHIFT},
+    {XK_Control_L, VK_CONTROL},
+    {XK_Control_R, VK_CONTROL},
+    {XK_Alt_L, VK_MENU},
+    {XK_Alt_R, VK_MENU},
+    {XK_Pause, VK_PAUSE},
+    {XK_Caps_Lock, VK_CAPITAL},
+    {XK_Escape, VK_ESCAPE},
+    {XK_space, VK_SPACE},
+    {XK_Page_Up, VK_PRIOR},
+    {XK_Page_Down, VK_NEXT},
+    {XK_End, VK_END},
+    {XK_Home, VK_HOME},
+    {XK_Left, VK_LEFT},
+    {XK_Up, VK_UP},
+    {XK_Right, VK_RIGHT},
+    {XK_Down, VK_DOWN},
+    {XK_Insert, VK_INSERT},
+    {XK_Delete, VK_DELETE},
+    {XK_Super_L, VK_LWIN},
+    {XK_KP_Page_Up, VK_PRIOR},
+    {XK_KP_Page_Down, VK_NEXT},
+    {XK_KP_End, VK_END},
+    {XK_KP_Home, VK_HOME},
+    {XK_KP_Left, VK_LEFT},
+    {XK_KP_Up, VK_UP},
+    {XK_KP_Right, VK_RIGHT},
+    {XK_KP_Down, VK_DOWN},
+    {XK_KP_Insert, VK_INSERT},
+    {XK_KP_Delete, VK_DELETE},
+    {XK_KP_Multiply, VK_MULTIPLY},
+    {XK_KP_Add, VK_ADD},
+    {XK_KP_Subtract, VK_SUBTRACT},
+    {XK_KP_Decimal, VK_DECIMAL},
+    {XK_KP_Divide, VK_DIVIDE},
+    {XK_plus, VK_OEM_PLUS},
+    {XK_equal, VK_OEM_PLUS},
+    {XK_comma, VK_OEM_COMMA},
+    {XK_minus, VK_OEM_MINUS},
+    {XK_period, VK_OEM_PERIOD},
+};
+
+int KeyFromSymbol(KeySym symbol)
+{
+    if (symbol >= XK_a && symbol <= XK_z)
+        return static_cast<int>(symbol - XK_a) + 'A';
+    if ((symbol >= XK_A && symbol <= XK_Z) || (symbol >= XK_0 && symbol <= XK_9))
+        return static_cast<int>(symbol);
+    if (symbol >= XK_KP_0 && symbol <= XK_KP_9)
+        return static_cast<int>(symbol - XK_KP_0) + VK_NUMPAD0;
+    if (symbol >= XK_F1 && symbol <= XK_F24)
+        return static_cast<int>(symbol - XK_F1) + VK_F1;
+    for (const KeyName& name : Names) {
+        if (name.symbol == symbol)
+            return name.key;
+    }
+    return 0;
+}
+
+// The place of the letters on the keyboard, for layouts that write others: Ctrl+C is the same key everywhere.
+int LetterAt(unsigned keycode)
+{
+    struct Row {
+        unsigned first;
+        const char* letters;
+    };
+    constexpr Row rows[] = {{24, "QWERTYUIOP"}, {38, "ASDFGHJKL"}, {52, "ZXCVBNM"}};
+    for (const Row& row : rows) {
+        if (keycode >= row.first && keycode < row.first + std::string_view(row.letters).size())
+            return row.letters[keycode - row.first];
+    }
+    return 0;
+}
+
+int KeyFromCode(unsigned keycode, unsigned state)
+{
+    Display* display = GetServer().display;
+    const int group = XkbGroupForCoreState(state);
+    const KeySym shifted = XkbKeycodeToKeysym(display, static_cast<KeyCode>(keycode), group, 1);
+    if ((state & Mod2Mask) && shifted >= XK_KP_0 && shifted <= XK_KP_9)
+        return KeyFromSymbol(shifted); // the number block with its lock on
+    const int key = KeyFromSymbol(XkbKeycodeToKeysym(display, static_cast<KeyCode>(keycode), group, 0));
+    return key ? key : LetterAt(keycode);
+}
+
+// ---- Input method
+
+XIM method = nullptr;
+
+struct Context {
+    XIC context = nullptr;
+    bool enabled = true;
+};
+
+std::map<HWND, Context> contexts; // by top-level window
+
+void ForgetMethod(XIM, XPointer, XPointer)
+{
+    method = nullptr;
+    contexts.clear();
+}
+
+void OpenMethod()
+{
+    static bool tried = false;
+    if (std::exchange(tried, true))
+        return;
+    XSetLocaleModifiers("");
+    method = XOpenIM(GetServer().display, nullptr, nullptr, nullptr);
+    if (!method) { // the one that is asked for does not run: at least accents work then
+        XSetLocaleModifiers("@im=none");
+        method = XOpenIM(GetServer().display, nullptr, nullptr, nullptr);
+    }
+    if (!method)
+        return;
+    XIMCallback gone{nullptr, ForgetMethod};
+    XSetIMValues(method, XNDestroyCallback, &gone, nullptr);
+}
+
+XIC ContextOf(HWND window)
+{
+    const Record record = Find(GetTopLevel(window));
+    if (!record || !record->id)
+        return nullptr;
+    OpenMethod();
+    if (!method)
+        return nullptr;
+    Context& context = contexts[record->handle];
+    if (!context.context)
+        context.context = XCreateIC(method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
+                                    record->id, XNFocusWindow, record->id, nullptr);
+    return context.context;
+}
+
+std::wstring TextOf(XKeyEvent& event, HWND window)
+{
+    char bytes[256];
+    KeySym symbol;
+    int length = 0;
+    if (const XIC context = ContextOf(window)) {
+        int status;
+        length = Xutf8LookupString(context, &event, bytes, sizeof bytes, &symbol, &status);
+        if (status == XBufferOverflow) {
+            std::string longer(static_cast<std::size_t>(length), '\0');
+            length = Xutf8LookupString(context, &event, longer.data(), length, &symbol, &status);
+            return FromUtf8(longer);
+        }
+        if (status != XLookupChars && status != XLookupBoth)
+            length = 0;
+        return FromUtf8(std::string(bytes, static_cast<std::size_t>(length)));
+    }
+    length = XLookupString(&event, bytes, sizeof bytes, &symbol, nullptr); // Latin-1
+    return std::wstring(reinterpret_cast<unsigned char*>(bytes), reinterpret_cast<unsigned char*>(bytes) + length);
+}
+
+} // namespace
+
+namespace x11 {
+
+void SetModifiers(unsigned state)
+{
+    held[VK_SHIFT] = state & ShiftMask;
+    held[VK_CONTROL] = state & ControlMask;
+    held[VK_MENU] = state & Mod1Mask;
+    held[VK_LBUTTON] = state & Button1Mask;
+    held[VK_RBUTTON] = state & Button3Mask;
+}
+
+void ReleaseAllKeys()
+{
+    held.reset();
+}
+
+WPARAM HeldKeys(unsigned)
+{
+    return (held[VK_LBUTTON] ? MK_LBUTTON : 0) | (held[VK_RBUTTON] ? MK_RBUTTON : 0) | (held[VK_SHIFT] ? MK_SHIFT : 0) |
+           (held[VK_CONTROL] ? MK_CONTROL : 0);
+}
+
+bool FilterForInputMethod(XEvent& event)
+{
+    return XFilterEvent(&event, NoXid);
+}
+
+void FocusInputMethod(HWND window)
+{
+    if (const XIC context = ContextOf(window))
+        XSetICFocus(context);
+}
+
+void ForgetInputMethod(HWND window)
+{
+    const auto context = contexts.find(window);
+    if (context == contexts.end())
+        return;
+    if (context->second.context && IsConnected())
+        XDestroyIC(context->second.context);
+    contexts.erase(context);
+}
+
+void RefreshKeyboard(XMappingEvent& event)
+{
+    XRefreshKeyboardMapping(&event);
+}
+
+bool TranslateKey(XKeyEvent& event, MSG& message)
+{
+    const bool down = event.type == KeyPress;
+    if (event.keycode) // committed text comes with none
+        GetServer().last_event_time = event.time;
+    const HWND window = GetFocus();
+    const int key = KeyFromCode(event.keycode, event.state);
+    SetModifiers(event.state);
+    const bool repeated = held[static_cast<std::size_t>(key)] && down;
+    held[static_cast<std::size_t>(key)] = down;
+    if (!window || !IsWindowEnabled(window))
+        return false;
+
+    const bool with_alt = event.state & Mod1Mask;
+    if (down && !with_alt) {
+        for (const wchar_t character : TextOf(event, window)) {
+            if (character != 0x7F) // the delete key writes nothing
+                PostMessage(window, WM_CHAR, static_cast<WPARAM>(character), 1);
+        }
+    }
+    if (!key)
+        return false;
+    constexpr LPARAM was_down = LPARAM{1} << 30;
+    const UINT kind = with_alt ? (down ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (down ? WM_KEYDOWN : WM_KEYUP);
+    message = {window, kind, static_cast<WPARAM>(key), 1 | (repeated || !down ? was_down : 0)};
+    return true;
+}
+
+} // namespace x11
+
+bool IsKeyDown(int key)
+{
+    return key >= 0 && key < 256 && held[static_cast<std::size_t>(key)];
+}
+
+bool IsKeyDownNow(int key)
+{
+    if (!IsConnected())
+        return false;
+    Display* display = GetServer().display;
+    ::Window window;
+    int place;
+    unsigned state = 0;
+    XQueryPointer(display, GetServer().root, &window, &window, &place, &place, &place, &place, &state);
+    switch (key) {
+    case VK_LBUTTON:
+        return state & Button1Mask;
+    case VK_RBUTTON:
+        return state & Button3Mask;
+    case VK_SHIFT:
+        return state & ShiftMask;
+    case VK_CONTROL:
+        return state & ControlMask;
+    case VK_MENU:
+        return state & Mod1Mask;
+    }
+    char keys[32];
+    XQueryKeymap(display, keys);
+    for (unsigned code = 8; code < 256; ++code) {
+        if ((keys[code / 8] >> (code % 8) & 1) && KeyFromCode(code, state) == key)
+            return true;
+    }
+    return false;
+}
+
+void SetInputMethodEnabled(HWND window, bool enabled)
+{
+    const XIC context = ContextOf(window);
+    if (!context)
+        return;
+    enabled ? XSetICFocus(context) : XUnsetICFocus(context);
+}
+
+void SetInputMethodPosition(HWND window, POINT caret, int line_height)
+{
+    const XIC context = ContextOf(window);
+    if (!context)
+        return;
+    (void)caret;
+    (void)line_height;
+}
+
+} // namespace platform

@@ -1,0 +1,469 @@
+#include "platform/window/x11/Subjects.h"
+
+#include <X11/cursorfont.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+// From pointer events to mouse messages: which window gets them, hit tests, double clicks, hover and leave, the
+// user's own moving and resizing, and the cursor.
+namespace platform {
+
+using namespace x11;
+
+namespace {
+
+constexpr int DoubleClickTime = 400;
+constexpr int DoubleClickDistance = 4;
+constexpr int HoverDistance = 4;
+constexpr int WheelNotch = 120;
+
+HWND capture = nullptr;
+HWND under = nullptr;         // whose client area the pointer is in
+HWND cursor_window = nullptr; // which window's cursor shows now
+POINT pointer;                // as of the message that is handled
+
+struct Click {
+    HWND window = nullptr;
+    unsigned button = 0;
+    Time time = 0;
+    POINT place;
+} last_click;
+
+struct Hover {
+    HWND window = nullptr;
+    int milliseconds = 0;
+    POINT place;
+    unsigned timer = 0;
+} hover;
+
+// The user moves or resizes a window. There is no inner loop: moves come here instead of to a window until the
+// button is up.
+struct Drag {
+    HWND window = nullptr;
+    LRESULT hit = HTNOWHERE;
+    POINT start;
+    RECT rectangle;
+} drag;
+
+LPARAM ClientPoint(HWND window, POINT place)
+{
+    const POINT point = ScreenToClient(window, place);
+    return MAKELPARAM(point.x, point.y);
+}
+
+// ---- Hover and leave
+
+void StopHover()
+{
+    StopLater(hover.timer);
+    hover.window = nullptr;
+}
+
+void StartHoverTimer()
+{
+    StopLater(hover.timer);
+    hover.place = pointer;
+    hover.timer = RunLater(hover.milliseconds, [] {
+        hover.timer = 0;
+        const HWND window = std::exchange(hover.window, nullptr);
+        PostMessage(window, WM_MOUSEHOVER, HeldKeys(0), ClientPoint(window, pointer));
+    });
+}
+
+void SetUnder(HWND window)
+{
+    if (under == window)
+        return;
+    const Record before = Find(std::exchange(under, window));
+    if (!before)
+        return;
+    if (hover.window == before->handle)
+        StopHover();
+    if (std::exchange(before->wants_leave, false))
+        PostMessage(before->handle, WM_MOUSELEAVE, 0, 0);
+}
+
+void WatchHover()
+{
+    const bool moved =
+        std::abs(pointer.x - hover.place.x) > HoverDistance || std::abs(pointer.y - hover.place.y) > HoverDistance;
+    if (hover.window && moved)
+        StartHoverTimer();
+}
+
+// ---- Moving and resizing by the user
+
+void EndDrag()
+{
+    drag.window = nullptr;
+    if (IsConnected())
+        XUngrabPointer(GetServer().display, CurrentTime);
+}
+
+bool ChangesLeft(LRESULT hit)
+{
+    return hit == HTLEFT || hit == HTTOPLEFT || hit == HTBOTTOMLEFT;
+}
+bool ChangesRight(LRESULT hit)
+{
+    return hit == HTRIGHT || hit == HTTOPRIGHT || hit == HTBOTTOMRIGHT;
+}
+bool ChangesTop(LRESULT hit)
+{
+    return hit == HTTOP || hit == HTTOPLEFT || hit == HTTOPRIGHT;
+}
+bool ChangesBottom(LRESULT hit)
+{
+    return hit == HTBOTTOM || hit == HTBOTTOMLEFT || hit == HTBOTTOMRIGHT;
+}
+
+int Limit(int length, int least, int most)
+{
+    if (most > 0)
+        length = std::min(length, most);
+    return std::max(length, std::max(least, 1));
+}
+
+RECT Resized(HWND window, POINT by)
+{
+    MINMAXINFO info;
+    SendMessage(window, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&info));
+    RECT next = drag.rectangle;
+    const int width = next.right - next.left + (ChangesRight(drag.hit) ? by.x : ChangesLeft(drag.hit) ? -by.x : 0);
+    const int height = next.bottom - next.top + (ChangesBottom(drag.hit) ? by.y : ChangesTop(drag.hit) ? -by.y : 0);
+    const int allowed_width = Limit(width, info.ptMinTrackSize.x, info.ptMaxTrackSize.x);
+    const int allowed_height = Limit(height, info.ptMinTrackSize.y, info.ptMaxTrackSize.y);
+    if (ChangesLeft(drag.hit))
+        next.left = next.right - allowed_width;
+    else
+        next.right = next.left + allowed_width;
+    if (ChangesTop(drag.hit))
+        next.top = next.bottom - allowed_height;
+    else
+        next.bottom = next.top + allowed_height;
+    return next;
+}
+
+// A maximised window that is dragged by its caption comes down to its normal size, the pointer still on it.
+void RestoreUnderPointer(const Record& record)
+{
+    const int width = record->normal.right - record->normal.left;
+    const int grip = (drag.start.x - record->rectangle.left) * width / std::max(record->Width(), 1);
+    const int top = record->rectangle.top;
+    ShowWindow(record->handle, SW_RESTORE);
+    if (!record->alive)
+        return;
+    SetWindowPos(record->handle, nullptr, drag.start.x - grip, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    drag.rectangle = record->rectangle;
+}
+
+void ContinueDrag()
+{
+    const HWND window = drag.window;
+    const Record record = Find(window);
+    const POINT by{pointer.x - drag.start.x, pointer.y - drag.start.y};
+    if (!record || (by.x == 0 && by.y == 0 && Same(record->rectangle, drag.rectangle)))
+        return;
+    if (drag.hit == HTCAPTION && record->Has(WS_MAXIMIZE)) {
+        if (std::max(std::abs(by.x), std::abs(by.y)) < DoubleClickDistance)
+            return; // perhaps the first half of a double click
+        RestoreUnderPointer(record);
+    }
+    RECT next = drag.rectangle;
+    if (drag.hit == HTCAPTION)
+        next = {next.left + by.x, next.top + by.y, next.right + by.x, next.bottom + by.y};
+    else
+        next = Resized(window, by);
+    SetWindowPos(window, nullptr, next.left, next.top, next.right - next.left, next.bottom - next.top,
+                 SWP_NOZORDER | SWP_NOACTIVATE | (drag.hit == HTCAPTION ? SWP_NOSIZE : 0));
+}
+
+// ---- Buttons
+
+bool IsDoubleClick(HWND window, const XButtonEvent& event)
+{
+    const bool again = last_click.window == window && last_click.button == event.button &&
+                       event.time - last_click.time <= DoubleClickTime &&
+                       std::abs(event.x_root - last_click.place.x) <= DoubleClickDistance &&
+                       std::abs(event.y_root - last_click.place.y) <= DoubleClickDistance;
+    last_click = {again ? nullptr : window, event.button, event.time, {event.x_root, event.y_root}};
+    return again;
+}
+
+UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
+{
+    const bool left = event.button == Button1;
+    if (event.type == ButtonRelease) {
+        if (hit != HTCLIENT)
+            return left ? WM_NCLBUTTONUP : WM_NULL;
+        return left ? WM_LBUTTONUP : WM_RBUTTONUP;
+    }
+    const bool again = IsDoubleClick(record->handle, event);
+    if (hit != HTCLIENT)
+        return !left ? WM_NULL : again ? WM_NCLBUTTONDBLCLK : WM_NCLBUTTONDOWN;
+    if (!left)
+        return WM_RBUTTONDOWN;
+    return again && record->window_class.double_clicks ? WM_LBUTTONDBLCLK : WM_LBUTTONDOWN;
+}
+
+// ---- Whom it concerns
+
+struct Target {
+    Record record;
+    LRESULT hit = HTCLIENT;
+};
+
+// A disabled child leaves the mouse to its parent, and so does one that calls itself transparent.
+Target FindTarget(Record record, POINT place)
+{
+    while (record) {
+        if (record->IsChild() && record->Has(WS_DISABLED)) {
+            record = Find(record->parent);
+            continue;
+        }
+        if (!IsWindowEnabled(record->handle))
+            return {};
+        const LRESULT hit = SendMessage(record->handle, WM_NCHITTEST, 0, MAKELPARAM(place.x, place.y));
+        if (!record->alive)
+            return {};
+        if (hit != HTTRANSPARENT)
+            return {record, hit};
+        record = Find(record->parent);
+    }
+    return {};
+}
+
+bool TranslateButton(const XButtonEvent& event, const Target& target, MSG& message)
+{
+    const HWND window = target.record->handle;
+    const WPARAM keys = HeldKeys(event.state);
+    if (event.button == Button4 || event.button == Button5) {
+        if (event.type == ButtonRelease)
+            return false;
+        const int turn = event.button == Button4 ? WheelNotch : -WheelNotch;
+        message = {window, WM_MOUSEWHEEL, keys | (static_cast<WPARAM>(static_cast<std::uint16_t>(turn)) << 16),
+                   MAKELPARAM(event.x_root, event.y_root)};
+        return true;
+    }
+    if (event.button != Button1 && event.button != Button3)
+        return false;
+    const UINT kind = ButtonMessage(target.record, event, target.hit);
+    if (target.hit == HTCLIENT)
+        message = {window, kind, keys, ClientPoint(window, {event.x_root, event.y_root})};
+    else
+        message = {window, kind, static_cast<WPARAM>(target.hit), MAKELPARAM(event.x_root, event.y_root)};
+    return kind != WM_NULL;
+}
+
+// The state of an event is that before it; a message tells what is held after it.
+unsigned StateAfter(const XEvent& event)
+{
+    if (event.type == MotionNotify)
+        return event.xmotion.state;
+    if (event.type == EnterNotify || event.type == LeaveNotify)
+        return event.xcrossing.state;
+    const unsigned bit = event.xbutton.button <= 5 ? Button1Mask << (event.xbutton.button - 1) : 0;
+    return event.type == ButtonPress ? event.xbutton.state | bit : event.xbutton.state & ~bit;
+}
+
+} // namespace
+
+namespace x11 {
+
+bool TranslateMouse(XEvent& event, MSG& message)
+{
+    // These structures begin alike, but a crossing is no button.
+    const bool crossing = event.type == EnterNotify || event.type == LeaveNotify;
+    const bool button = event.type == ButtonPress || event.type == ButtonRelease;
+    pointer = crossing ? POINT{event.xcrossing.x_root, event.xcrossing.y_root}
+                       : POINT{event.xbutton.x_root, event.xbutton.y_root};
+    GetServer().last_event_time = crossing ? event.xcrossing.time : event.xbutton.time;
+    const unsigned state = StateAfter(event);
+    SetModifiers(state);
+
+    if (drag.window) {
+        ContinueDrag();
+        if (!(state & Button1Mask))
+            EndDrag();
+        return false;
+    }
+    if (event.type == LeaveNotify) {
+        if (event.xcrossing.mode != NotifyGrab && !capture && under == ToHandle(event.xcrossing.window))
+            SetUnder(nullptr);
+        return false;
+    }
+    Target target;
+    if (capture)
+        target.record = Find(capture);
+    else
+        target = FindTarget(FindById(event.xany.window), pointer);
+    if (event.type == ButtonPress && event.xbutton.button <= Button3 && FindById(event.xany.window)) {
+        // Also when the window is disabled: its dialog comes forward then.
+        const Record clicked = target.record ? target.record : FindById(event.xany.window);
+        ActivateByClick(clicked);
+        if (!clicked->alive)
+            return false;
+    }
+    if (!target.record) {
+        SetUnder(nullptr);
+        return false;
+    }
+
+    const HWND window = target.record->handle;
+    SetUnder(target.hit == HTCLIENT ? window : nullptr);
+    WatchHover();
+    if (!capture) {
+        cursor_window = window;
+        const UINT kind = button ? (event.type == ButtonPress ? WM_LBUTTONDOWN : WM_LBUTTONUP) : WM_MOUSEMOVE;
+        SendMessage(window, WM_SETCURSOR, reinterpret_cast<WPARAM>(window),
+                    MAKELPARAM(static_cast<int>(target.hit), static_cast<int>(kind)));
+        if (!target.record->alive)
+            return false;
+    }
+    // The event's own state, corrected by the button that it is about.
+    if (button) {
+        XButtonEvent changed = event.xbutton;
+        changed.state = state;
+        return TranslateButton(changed, target, message);
+    }
+    if (target.hit != HTCLIENT)
+        return false;
+    message = {window, WM_MOUSEMOVE, HeldKeys(state), ClientPoint(window, pointer)};
+    return true;
+}
+
+void ForgetMouse(HWND window)
+{
+    if (capture == window)
+        ReleaseCapture();
+    if (under == window)
+        under = nullptr;
+    if (cursor_window == window)
+        cursor_window = nullptr;
+    if (hover.window == window)
+        StopHover();
+    if (drag.window == window)
+        EndDrag();
+}
+
+bool StartDrag(const Record& record, LRESULT hit)
+{
+    const bool resizes = ChangesLeft(hit) || ChangesRight(hit) || ChangesTop(hit) || ChangesBottom(hit);
+    if (!record->id || (hit != HTCAPTION && (!resizes || record->Has(WS_MAXIMIZE))))
+        return false;
+    Server& server = GetServer();
+    ::Window root;
+    ::Window child;
+    POINT inside;
+    unsigned state = 0;
+    XQueryPointer(server.display, server.root, &root, &child, &drag.start.x, &drag.start.y, &inside.x, &inside.y,
+                  &state);
+    if (!(state & Button1Mask)) // a click that is over already
+        return false;
+    if (XGrabPointer(server.display, record->id, False, ButtonReleaseMask | PointerMotionMask, GrabModeAsync,
+                     GrabModeAsync, NoXid, NoXid, CurrentTime) != GrabSuccess)
+        return false;
+    SetUnder(nullptr);
+    capture = nullptr;
+    drag.window = record->handle;
+    drag.hit = hit;
+    drag.rectangle = record->rectangle;
+    return true;
+}
+
+} // namespace x11
+
+void SetCapture(HWND window)
+{
+    const Record record = Find(window);
+    if (!record || !record->id || capture == window)
+        return;
+    capture = window;
+    under = window;
+    // While a button is held the server sends us everything anyway; this is for the other cases.
+    XGrabPointer(GetServer().display, record->id, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
+                 GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime);
+}
+
+void ReleaseCapture()
+{
+    if (!capture)
+        return;
+    const HWND before = std::exchange(capture, nullptr);
+    if (!IsConnected())
+        return;
+    XUngrabPointer(GetServer().display, CurrentTime);
+    const HWND now = WindowFromPoint(pointer);
+    if (now != before)
+        SetUnder(now);
+}
+
+HWND GetCapture()
+{
+    return capture;
+}
+
+void TrackMouseLeave(HWND window)
+{
+    const Record record = Find(window);
+    if (!record)
+        return;
+    if (under != window && WindowFromPoint(GetCursorPos()) == window)
+        under = window;
+    if (under == window)
+        record->wants_leave = true;
+    else
+        PostMessage(window, WM_MOUSELEAVE, 0, 0);
+}
+
+void TrackMouseHover(HWND window, int milliseconds)
+{
+    if (!Find(window) || under != window)
+        return;
+    hover.window = window;
+    hover.milliseconds = milliseconds;
+    StartHoverTimer();
+}
+
+POINT GetCursorPos()
+{
+    ::Window root;
+    ::Window child;
+    POINT place = pointer;
+    POINT inside;
+    unsigned state;
+    if (IsConnected())
+        XQueryPointer(GetServer().display, GetServer().root, &root, &child, &place.x, &place.y, &inside.x, &inside.y,
+                      &state);
+    return place;
+}
+
+void SetCursor(Cursor cursor)
+{
+    static std::array<::Cursor, 10> cursors{};
+    const Record record = Find(cursor_window);
+    if (!record || !record->id)
+        return;
+    ::Cursor& native = cursors.at(static_cast<std::size_t>(cursor));
+    Display* display = GetServer().display;
+    if (!native && cursor == Cursor::Hidden) {
+        XColor black{};
+        const char nothing = 0;
+        const Pixmap empty = XCreateBitmapFromData(display, record->id, &nothing, 1, 1);
+        native = XCreatePixmapCursor(display, empty, empty, &black, &black, 0, 0);
+        XFreePixmap(display, empty);
+    } else if (!native) {
+        constexpr unsigned shapes[] = {
+            XC_left_ptr,         XC_hand2, XC_xterm, XC_sb_h_double_arrow, XC_sb_v_double_arrow, XC_top_left_corner,
+            XC_top_right_corner, XC_fleur, XC_watch};
+        native = XCreateFontCursor(display, shapes[static_cast<std::size_t>(cursor)]);
+    }
+    if (record->cursor == native)
+        return;
+    record->cursor = native;
+    XDefineCursor(display, record->id, native);
+}
+
+} // namespace platform

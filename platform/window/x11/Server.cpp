@@ -1,0 +1,255 @@
+#include "platform/window/x11/Server.h"
+
+#include <X11/extensions/Xfixes.h>
+#include <X11/extensions/Xrandr.h>
+#include <glib.h>
+#include <glog/logging.h>
+
+#include <clocale>
+#include <cstring>
+#include <string>
+
+#include "platform/window/x11/Subjects.h"
+
+namespace platform {
+
+using namespace x11;
+
+namespace {
+
+Server server;
+bool tried = false;
+std::function<void()> lost_handler;
+
+// Windows of other programs may die at any moment, so a request that fails is nothing special: functions that ask
+// something say by their result that there was no answer.
+int IgnoreError(Display*, XErrorEvent* error)
+{
+    VLOG(1) << "Server::IgnoreError request " << int(error->request_code) << " code " << int(error->error_code)
+            << " id 0x" << std::hex << error->resourceid;
+    return 0;
+}
+
+int IgnoreLoss(Display*)
+{
+    return 0;
+}
+
+void LoseServer(Display*, void*)
+{
+    if (std::exchange(server.lost, true))
+        return;
+    LOG(ERROR) << "Server::LoseServer the X server has gone";
+    // Not from here: Xlib is in the middle of a request.
+    RunLater(0, [] {
+        for (const auto& [handle, record] : AllWindows())
+            record->id = NoXid;
+        if (lost_handler)
+            lost_handler();
+        PostQuitMessage(1);
+    });
+}
+
+void FindLooks()
+{
+    Display* display = server.display;
+    const int screen = DefaultScreen(display);
+    server.opaque = {DefaultVisual(display, screen), DefaultDepth(display, screen), DefaultColormap(display, screen)};
+    XVisualInfo found;
+    if (XMatchVisualInfo(display, screen, 32, TrueColor, &found))
+        server.translucent = {found.visual, 32, XCreateColormap(display, server.root, found.visual, AllocNone)};
+}
+
+void FindAtoms()
+{
+    struct Name {
+        Atom Atoms::*atom;
+        const char* name;
+    };
+#define VEMO_ATOM(name)                                                                                                \
+    {                                                                                                                  \
+        &Atoms::name, #name                                                                                            \
+    }
+    static const Name names[] = {
+        VEMO_ATOM(WM_PROTOCOLS),
+        VEMO_ATOM(WM_DELETE_WINDOW),
+        VEMO_ATOM(WM_STATE),
+        VEMO_ATOM(_NET_WM_PING),
+        VEMO_ATOM(_NET_WM_PID),
+        VEMO_ATOM(_NET_WM_NAME),
+        VEMO_ATOM(_NET_WM_ICON),
+        VEMO_ATOM(UTF8_STRING),
+        VEMO_ATOM(_MOTIF_WM_HINTS),
+        VEMO_ATOM(_NET_WM_USER_TIME),
+        VEMO_ATOM(_NET_ACTIVE_WINDOW),
+        VEMO_ATOM(_NET_RESTACK_WINDOW),
+        VEMO_ATOM(_NET_SUPPORTING_WM_CHECK),
+        VEMO_ATOM(_NET_WORKAREA),
+        VEMO_ATOM(_NET_CURRENT_DESKTOP),
+        VEMO_ATOM(_NET_WM_STATE),
+        VEMO_ATOM(_NET_WM_STATE_MAXIMIZED_HORZ),
+        VEMO_ATOM(_NET_WM_STATE_MAXIMIZED_VERT),
+        VEMO_ATOM(_NET_WM_STATE_FULLSCREEN),
+        VEMO_ATOM(_NET_WM_STATE_HIDDEN),
+        VEMO_ATOM(_NET_WM_STATE_ABOVE),
+        VEMO_ATOM(_NET_WM_STATE_SKIP_TASKBAR),
+        VEMO_ATOM(_NET_WM_STATE_SKIP_PAGER),
+        VEMO_ATOM(_NET_WM_WINDOW_TYPE),
+        VEMO_ATOM(_NET_WM_WINDOW_TYPE_NORMAL),
+        VEMO_ATOM(_NET_WM_WINDOW_TYPE_DROPDOWN_MENU),
+        VEMO_ATOM(_NET_WM_WINDOW_TYPE_TOOLTIP),
+        VEMO_ATOM(CLIPBOARD),
+        VEMO_ATOM(TARGETS),
+        VEMO_ATOM(TEXT),
+        VEMO_ATOM(INCR),
+        {&Atoms::TEXT_PLAIN, "text/plain;charset=utf-8"},
+        VEMO_ATOM(VEMO_CLIPBOARD),
+        VEMO_ATOM(VEMO_CHANNEL),
+    };
+#undef VEMO_ATOM
+    std::vector<char*> texts;
+    for (const Name& name : names)
+        texts.push_back(const_cast<char*>(name.name));
+    std::vector<Atom> atoms(texts.size());
+    XInternAtoms(server.display, texts.data(), static_cast<int>(texts.size()), False, atoms.data());
+    for (std::size_t i = 0; i < atoms.size(); ++i)
+        server.atoms.*names[i].atom = atoms[i];
+}
+
+Atom CompositorSelection()
+{
+    const std::string name = "_NET_WM_CM_S" + std::to_string(DefaultScreen(server.display));
+    return XInternAtom(server.display, name.c_str(), False);
+}
+
+} // namespace
+
+namespace x11 {
+
+Server& GetServer()
+{
+    return server;
+}
+
+bool IsConnected()
+{
+    return server.display && !server.lost;
+}
+
+void FindDesktop()
+{
+    server.has_compositor = XGetSelectionOwner(server.display, CompositorSelection()) != NoXid;
+
+    Atom type;
+    int format;
+    unsigned long count = 0;
+    unsigned long rest;
+    unsigned char* value = nullptr;
+    server.has_window_manager = false;
+    if (XGetWindowProperty(server.display, server.root, server.atoms._NET_SUPPORTING_WM_CHECK, 0, 1, False, XA_WINDOW,
+                           &type, &format, &count, &rest, &value) == 0 &&
+        count == 1) {
+        // The property outlives a window manager that was killed; its window does not.
+        XWindowAttributes attributes;
+        server.has_window_manager =
+            XGetWindowAttributes(server.display, *reinterpret_cast<::Window*>(value), &attributes);
+    }
+    if (value)
+        XFree(value);
+}
+
+void SendToRoot(::Window window, Atom type, long first, long second, long third, long fourth)
+{
+    XEvent event{};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = window;
+    event.xclient.message_type = type;
+    event.xclient.format = 32;
+    event.xclient.data.l[0] = first;
+    event.xclient.data.l[1] = second;
+    event.xclient.data.l[2] = third;
+    event.xclient.data.l[3] = fourth;
+    XSendEvent(server.display, server.root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+}
+
+void SetAtoms(::Window window, Atom property, const Atom* values, int count)
+{
+    XChangeProperty(server.display, window, property, XA_ATOM, 32, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(values), count);
+}
+
+void SetCardinal(::Window window, Atom property, unsigned long value)
+{
+    XChangeProperty(server.display, window, property, XA_CARDINAL, 32, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(&value), 1);
+}
+
+std::string ToUtf8(const std::wstring& text)
+{
+    std::string result;
+    for (const wchar_t character : text) {
+        char bytes[6];
+        result.append(bytes, static_cast<std::size_t>(g_unichar_to_utf8(static_cast<gunichar>(character), bytes)));
+    }
+    return result;
+}
+
+std::wstring FromUtf8(const std::string& text)
+{
+    std::unique_ptr<char, decltype(&g_free)> valid(g_utf8_make_valid(text.data(), static_cast<gssize>(text.size())),
+                                                   g_free);
+    std::wstring result;
+    for (const char* at = valid.get(); *at; at = g_utf8_next_char(at))
+        result += static_cast<wchar_t>(g_utf8_get_char(at));
+    return result;
+}
+
+} // namespace x11
+
+bool OpenDisplay()
+{
+    if (tried)
+        return IsConnected();
+    tried = true;
+    BecomeUiThread();
+    XInitThreads(); // the media engine and the senders of messages work beside us
+    server.display = XOpenDisplay(nullptr);
+    if (!server.display) {
+        const char* name = std::getenv("DISPLAY");
+        LOG(ERROR) << "Server::OpenDisplay no X server answers at DISPLAY=" << (name ? name : "");
+        return false;
+    }
+    // Input methods and keys beyond ASCII need to know the character set.
+    if (std::strcmp(std::setlocale(LC_CTYPE, nullptr), "C") == 0 && !std::setlocale(LC_CTYPE, ""))
+        std::setlocale(LC_CTYPE, "C.UTF-8");
+
+    XSetErrorHandler(IgnoreError);
+    XSetIOErrorHandler(IgnoreLoss);
+    XSetIOErrorExitHandler(server.display, LoseServer, nullptr);
+    server.root = DefaultRootWindow(server.display);
+    FindAtoms();
+    FindLooks();
+    XSelectInput(server.display, server.root, PropertyChangeMask | StructureNotifyMask);
+    int first_event;
+    int first_error;
+    if (XFixesQueryExtension(server.display, &first_event, &first_error))
+        XFixesSelectSelectionInput(server.display, server.root, CompositorSelection(),
+                                   XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
+                                       XFixesSelectionClientCloseNotifyMask);
+    FindDesktop();
+    ReadMonitors();
+    WatchConnection();
+    return true;
+}
+
+bool HasCompositor()
+{
+    return OpenDisplay() && server.has_compositor;
+}
+
+void SetDisplayLostHandler(std::function<void()> handler)
+{
+    lost_handler = std::move(handler);
+}
+
+} // namespace platform

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <string_view>
+
+#include "platform/window/x11/Table.h"
+
+// What the files of this folder ask of each other.
+namespace platform::x11 {
+
+// Loop.cpp
+void BecomeUiThread();
+bool IsUiThread();
+void SetReachable(HWND window, bool reachable); // for PostMessage and SendMessage; drops what waits for it
+bool IsReachable(HWND window);
+void KillTimers(HWND window);
+// Once, on the UI thread. The result stops it again.
+unsigned RunLater(int milliseconds, std::function<void()> function);
+void StopLater(unsigned& source);
+
+// Events.cpp
+void WatchConnection();
+void HandleEvent(XEvent& event); // all but input, which waits for the loop
+bool TakeInput(MSG& message);
+
+// Place.cpp
+void ReadPlace(const Record& record); // the server has moved or resized it
+void ReadState(const Record& record); // the window manager has minimised or maximised it
+void HideForDestruction(const Record& record);
+POINT ScreenOrigin(const Record& record);
+
+// Focus.cpp
+void ActivateByClick(const Record& record);
+void LeaveFocusOf(const Record& record); // it is hidden or dies: its owner, or nobody, takes over
+void HandleFocusEvent(const XFocusChangeEvent& event);
+
+// Mouse.cpp
+bool TranslateMouse(XEvent& event, MSG& message);
+void ForgetMouse(HWND window);
+bool StartDrag(const Record& record, LRESULT hit);
+
+// Keyboard.cpp
+bool TranslateKey(XKeyEvent& event, MSG& message);
+bool FilterForInputMethod(XEvent& event);
+void FocusInputMethod(HWND window);
+void ForgetInputMethod(HWND window);
+void RefreshKeyboard(XMappingEvent& event);
+void SetModifiers(unsigned state);
+void ReleaseAllKeys();
+WPARAM HeldKeys(unsigned state); // MK_ flags
+
+// Painting.cpp
+bool TakePaint(MSG& message, bool idle);
+void FinishPaint(const Record& record, unsigned invalidations);
+unsigned InvalidationCount();
+void ForgetPainting(const Record& record);
+void RefreshShapes(); // the compositor came or went
+
+// Others
+void ForgetTooltip(HWND window);
+void HandleSelectionEvent(XEvent& event);
+void ReadMonitors();
+void ForgetTrayIcons(HWND window);
+bool PostForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+bool SendForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam, std::string_view bytes, int milliseconds,
+                 LRESULT* result);
+std::string ChannelName(); // where other processes reach this one; empty when there is none
+
+} // namespace platform::x11

@@ -1,0 +1,240 @@
+#include "platform/window/x11/Subjects.h"
+
+#include <gdk-pixbuf/gdk-pixbuf.h>
+#include <gio/gio.h>
+#include <glog/logging.h>
+
+#include <memory>
+
+// The icon in the desktop's tray, by the StatusNotifierItem protocol; and a window's own icon.
+namespace platform {
+
+using namespace x11;
+
+namespace {
+
+constexpr char Watcher[] = "org.kde.StatusNotifierWatcher";
+
+constexpr char Description[] = R"xml(
+<node><interface name="org.kde.StatusNotifierItem">
+  <method name="Activate"><arg type="i" direction="in"/><arg type="i" direction="in"/></method>
+  <method name="SecondaryActivate"><arg type="i" direction="in"/><arg type="i" direction="in"/></method>
+  <method name="ContextMenu"><arg type="i" direction="in"/><arg type="i" direction="in"/></method>
+  <method name="Scroll"><arg type="i" direction="in"/><arg type="s" direction="in"/></method>
+  <property name="Category" type="s" access="read"/>
+  <property name="Id" type="s" access="read"/>
+  <property name="Title" type="s" access="read"/>
+  <property name="Status" type="s" access="read"/>
+  <property name="IconName" type="s" access="read"/>
+  <property name="IconPixmap" type="a(iiay)" access="read"/>
+  <property name="ToolTip" type="(sa(iiay)ss)" access="read"/>
+  <property name="ItemIsMenu" type="b" access="read"/>
+</interface></node>)xml";
+
+struct TrayIcon {
+    HWND window = nullptr;
+    UINT id = 0;
+    UINT message = 0;
+    std::string tip;
+    std::string path;
+    GVariant* pixmaps = nullptr;
+    guint registration = 0;
+    guint watch = 0;
+};
+
+std::map<std::pair<HWND, UINT>, std::unique_ptr<TrayIcon>> icons;
+
+using Pixels = std::unique_ptr<GdkPixbuf, decltype(&g_object_unref)>;
+
+// Scaled into a square, with alpha.
+Pixels LoadIcon(const std::string& file, int size)
+{
+    GError* error = nullptr;
+    Pixels loaded(gdk_pixbuf_new_from_file_at_size(file.c_str(), size, size, &error), g_object_unref);
+    if (!loaded) {
+        LOG(WARNING) << "TrayIcon::LoadIcon " << error->message;
+        g_error_free(error);
+        return loaded;
+    }
+    return {gdk_pixbuf_add_alpha(loaded.get(), FALSE, 0, 0, 0), g_object_unref};
+}
+
+// One number a pixel, its alpha first.
+template <typename Function>
+void ForEachPixel(GdkPixbuf* picture, Function function)
+{
+    const guchar* pixels = gdk_pixbuf_read_pixels(picture);
+    for (int y = 0; y < gdk_pixbuf_get_height(picture); ++y) {
+        const guchar* p = pixels + y * gdk_pixbuf_get_rowstride(picture);
+        for (int x = 0; x < gdk_pixbuf_get_width(picture); ++x, p += 4)
+            function(std::uint32_t{p[3]} << 24 | std::uint32_t{p[0]} << 16 | std::uint32_t{p[1]} << 8 | p[2]);
+    }
+}
+
+GVariant* MakePixmaps(const std::string& file)
+{
+    GVariantBuilder all;
+    g_variant_builder_init(&all, G_VARIANT_TYPE("a(iiay)"));
+    for (const int size : {22, 32, 48}) {
+        const Pixels icon = LoadIcon(file, size);
+        if (!icon)
+            continue;
+        std::string bytes;
+        ForEachPixel(icon.get(), [&](std::uint32_t pixel) {
+            for (int shift = 24; shift >= 0; shift -= 8)
+                bytes += static_cast<char>(pixel >> shift);
+        });
+        g_variant_builder_add(&all, "(ii@ay)", gdk_pixbuf_get_width(icon.get()), gdk_pixbuf_get_height(icon.get()),
+                              g_variant_new_fixed_array(G_VARIANT_TYPE_BYTE, bytes.data(), bytes.size(), 1));
+    }
+    return g_variant_ref_sink(g_variant_builder_end(&all));
+}
+
+GDBusConnection* Bus()
+{
+    static GDBusConnection* const bus = [] {
+        GDBusConnection* found = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+        if (found)
+            g_dbus_connection_set_exit_on_close(found, FALSE);
+        return found;
+    }();
+    return bus;
+}
+
+void CallMethod(GDBusConnection*, const gchar*, const gchar*, const gchar*, const gchar* method, GVariant*,
+                GDBusMethodInvocation* invocation, gpointer data)
+{
+    const auto* icon = static_cast<TrayIcon*>(data);
+    const std::string_view name = method;
+    if (name == "Activate")
+        PostMessage(icon->window, icon->message, icon->id, WM_LBUTTONUP);
+    else if (name == "ContextMenu")
+        PostMessage(icon->window, icon->message, icon->id, WM_RBUTTONUP);
+    g_dbus_method_invocation_return_value(invocation, nullptr);
+}
+
+GVariant* GetProperty(GDBusConnection*, const gchar*, const gchar*, const gchar*, const gchar* property, GError**,
+                      gpointer data)
+{
+    const auto* icon = static_cast<TrayIcon*>(data);
+    const std::string_view name = property;
+    if (name == "Category")
+        return g_variant_new_string("ApplicationStatus");
+    if (name == "Id")
+        return g_variant_new_string("vemo");
+    if (name == "Title")
+        return g_variant_new_string(icon->tip.c_str());
+    if (name == "Status")
+        return g_variant_new_string("Active");
+    if (name == "IconName")
+        return g_variant_new_string("");
+    if (name == "IconPixmap")
+        return g_variant_ref(icon->pixmaps);
+    if (name == "ToolTip")
+        return g_variant_new("(s@a(iiay)ss)", "", icon->pixmaps, icon->tip.c_str(), "");
+    return g_variant_new_boolean(FALSE);
+}
+
+// Also later, when the tray is started again.
+void Announce(GDBusConnection* bus, const gchar*, const gchar*, gpointer data)
+{
+    g_dbus_connection_call(bus, Watcher, "/StatusNotifierWatcher", Watcher, "RegisterStatusNotifierItem",
+                           g_variant_new("(s)", static_cast<TrayIcon*>(data)->path.c_str()), nullptr,
+                           G_DBUS_CALL_FLAGS_NONE, -1, nullptr, nullptr, nullptr);
+}
+
+bool HasTray()
+{
+    GVariant* answer = g_dbus_connection_call_sync(
+        Bus(), "org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "NameHasOwner",
+        g_variant_new("(s)", Watcher), nullptr, G_DBUS_CALL_FLAGS_NONE, 1000, nullptr, nullptr);
+    if (!answer)
+        return false;
+    gboolean owned = FALSE;
+    g_variant_get(answer, "(b)", &owned);
+    g_variant_unref(answer);
+    return owned;
+}
+
+void Remove(const TrayIcon& icon)
+{
+    g_bus_unwatch_name(icon.watch);
+    g_dbus_connection_unregister_object(Bus(), icon.registration);
+    g_variant_unref(icon.pixmaps);
+}
+
+} // namespace
+
+namespace x11 {
+
+void ForgetTrayIcons(HWND window)
+{
+    std::erase_if(icons, [&](const auto& entry) {
+        if (entry.first.first != window)
+            return false;
+        Remove(*entry.second);
+        return true;
+    });
+}
+
+} // namespace x11
+
+bool AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_file, const std::wstring& tip)
+{
+    RemoveTrayIcon(window, id);
+    if (!IsWindow(window) || !Bus() || !HasTray())
+        return false;
+    static const GDBusInterfaceVTable functions = {CallMethod, GetProperty, nullptr, {}};
+    static GDBusNodeInfo* const node = g_dbus_node_info_new_for_xml(Description, nullptr);
+    static int number = 0;
+
+    auto icon = std::make_unique<TrayIcon>();
+    icon->window = window;
+    icon->id = id;
+    icon->message = message;
+    icon->tip = ToUtf8(tip);
+    icon->path = "/StatusNotifierItem" + (number ? "/" + std::to_string(number) : std::string());
+    ++number;
+    icon->pixmaps = MakePixmaps(picture_file);
+    icon->registration = g_dbus_connection_register_object(Bus(), icon->path.c_str(), node->interfaces[0], &functions,
+                                                           icon.get(), nullptr, nullptr);
+    icon->watch = g_bus_watch_name_on_connection(Bus(), Watcher, G_BUS_NAME_WATCHER_FLAGS_NONE, Announce, nullptr,
+                                                 icon.get(), nullptr);
+    icons[{window, id}] = std::move(icon);
+    return true;
+}
+
+void RemoveTrayIcon(HWND window, UINT id)
+{
+    const auto icon = icons.find({window, id});
+    if (icon == icons.end())
+        return;
+    Remove(*icon->second);
+    icons.erase(icon);
+}
+
+// The tray tells nobody where its icons are.
+bool GetTrayIconRect(HWND, UINT, RECT&)
+{
+    return false;
+}
+
+void SetWindowIcon(HWND window, const std::string& picture_file)
+{
+    const Record record = Find(window);
+    if (!record || !record->id)
+        return;
+    std::vector<unsigned long> numbers;
+    for (const int size : {32, 128}) {
+        const Pixels icon = LoadIcon(picture_file, size);
+        if (!icon)
+            continue;
+        numbers.push_back(static_cast<unsigned long>(gdk_pixbuf_get_width(icon.get())));
+        numbers.push_back(static_cast<unsigned long>(gdk_pixbuf_get_height(icon.get())));
+        ForEachPixel(icon.get(), [&](std::uint32_t pixel) { numbers.push_back(pixel); });
+    }
+    XChangeProperty(GetServer().display, record->id, GetServer().atoms._NET_WM_ICON, XA_CARDINAL, 32, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(numbers.data()), static_cast<int>(numbers.size()));
+}
+
+} // namespace platform

@@ -1,0 +1,408 @@
+#include "tests/desktop/Desktop.h"
+
+#include <X11/XKBlib.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <cairo.h>
+#include <fcntl.h>
+#include <glib.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <map>
+#include <stdexcept>
+#include <thread>
+
+#include "platform/window/Window.h"
+
+namespace desktop {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+void Pause(int milliseconds)
+{
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+}
+
+// Without running any loop: for what other programs do.
+template <typename Condition>
+void Await(const char* what, Condition condition)
+{
+    const auto deadline = Clock::now() + std::chrono::seconds(30);
+    while (!condition()) {
+        if (Clock::now() > deadline)
+            throw std::runtime_error(std::string("the virtual desktop has no ") + what);
+        Pause(5);
+    }
+}
+
+std::string ReadLine(int descriptor)
+{
+    std::string line;
+    char character;
+    while (read(descriptor, &character, 1) == 1 && character != '\n')
+        line += character;
+    return line;
+}
+
+void End(pid_t& program, int signal = SIGTERM)
+{
+    if (!program)
+        return;
+    kill(program, signal);
+    waitpid(program, nullptr, 0);
+    program = 0;
+}
+
+} // namespace
+
+struct Desktop::Connection {
+    Display* display = nullptr;
+    std::map<KeySym, KeyCode> made; // keys for characters that the keyboard lacks
+    unsigned next_free = 255;
+
+    ~Connection()
+    {
+        if (display)
+            XCloseDisplay(display);
+    }
+};
+
+// ---- Pictures
+
+std::uint32_t Picture::At(int x, int y) const
+{
+    if (x < 0 || y < 0 || x >= width || y >= height)
+        return 0;
+    return pixels[static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x)];
+}
+
+void Picture::Save(const std::string& png_file) const
+{
+    cairo_surface_t* surface =
+        cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(const_cast<std::uint32_t*>(pixels.data())),
+                                            CAIRO_FORMAT_RGB24, width, height, width * 4);
+    cairo_surface_write_to_png(surface, png_file.c_str());
+    cairo_surface_destroy(surface);
+}
+
+bool IsNear(std::uint32_t color, std::uint32_t other, int tolerance)
+{
+    for (int shift = 0; shift < 24; shift += 8) {
+        const int difference = static_cast<int>((color >> shift) & 0xFF) - static_cast<int>((other >> shift) & 0xFF);
+        if (std::abs(difference) > tolerance)
+            return false;
+    }
+    return true;
+}
+
+// ---- Programs
+
+pid_t Desktop::Start(const std::vector<std::string>& command, int kept_descriptor)
+{
+    std::vector<char*> arguments;
+    for (const std::string& word : command)
+        arguments.push_back(const_cast<char*>(word.c_str()));
+    arguments.push_back(nullptr);
+    const pid_t parent = getpid();
+    const pid_t program = fork();
+    if (program == -1)
+        throw std::runtime_error("no process for " + command[0]);
+    if (program == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGTERM); // also when the test crashes
+        if (getppid() != parent)
+            _exit(1);
+        const int nowhere = open("/dev/null", O_RDWR);
+        for (const int descriptor : {0, 1, 2})
+            dup2(nowhere, descriptor);
+        if (kept_descriptor != -1)
+            fcntl(kept_descriptor, F_SETFD, 0);
+        execvp(arguments[0], arguments.data());
+        _exit(127);
+    }
+    return program;
+}
+
+void Desktop::StartBus()
+{
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0)
+        throw std::runtime_error("no pipe");
+    programs_.push_back(
+        Start({"dbus-daemon", "--session", "--nofork", "--print-address=" + std::to_string(ends[1])}, ends[1]));
+    close(ends[1]);
+    const std::string address = ReadLine(ends[0]);
+    close(ends[0]);
+    setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
+}
+
+void Desktop::StartServer(SIZE size)
+{
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) != 0)
+        throw std::runtime_error("no pipe");
+    const std::string mode = std::to_string(size.cx) + "x" + std::to_string(size.cy) + "x24";
+    server_ = Start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0", mode, "-nolisten", "tcp",
+                     "-noreset", "-dpi", "96"},
+                    ends[1]);
+    close(ends[1]);
+    display_name_ = ":" + ReadLine(ends[0]);
+    close(ends[0]);
+    setenv("DISPLAY", display_name_.c_str(), 1);
+    connection_->display = XOpenDisplay(display_name_.c_str());
+    if (!connection_->display)
+        throw std::runtime_error("no virtual X server");
+}
+
+void Desktop::WaitForManager()
+{
+    Display* display = connection_->display;
+    const Atom check = XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False);
+    Await("window manager", [&] {
+        Atom type = 0;
+        int format;
+        unsigned long count;
+        unsigned long rest;
+        unsigned char* value = nullptr;
+        XGetWindowProperty(display, DefaultRootWindow(display), check, 0, 1, False, AnyPropertyType, &type, &format,
+                           &count, &rest, &value);
+        if (value)
+            XFree(value);
+        return type != 0;
+    });
+}
+
+void Desktop::StartCompositor()
+{
+    compositor_ = Start({"picom", "--config", "/dev/null", "--backend", "xrender", "--no-fading-openclose"});
+    const Atom selection = XInternAtom(connection_->display, "_NET_WM_CM_S0", False);
+    Await("compositor", [&] { return XGetSelectionOwner(connection_->display, selection) != 0; });
+}
+
+void Desktop::KillCompositor()
+{
+    End(compositor_);
+}
+
+void Desktop::KillServer()
+{
+    End(server_, SIGKILL);
+    // Its own last acts.
+    unlink(("/tmp/.X11-unix/X" + display_name_.substr(1)).c_str());
+    unlink(("/tmp/.X" + display_name_.substr(1) + "-lock").c_str());
+}
+
+Desktop::Desktop(Kind kind, SIZE size) : connection_(std::make_unique<Connection>())
+{
+    XInitThreads();
+    StartBus();
+    StartServer(size);
+    if (kind == Kind::Bare)
+        return;
+    programs_.push_back(Start({"openbox", "--sm-disable"}));
+    StartCompositor();
+    WaitForManager();
+}
+
+Desktop::~Desktop()
+{
+    for (pid_t& program : programs_)
+        End(program);
+    End(compositor_);
+    if (server_)
+        connection_.reset();
+    else
+        (void)connection_.release(); // Xlib ends the process when it says goodbye to a dead server
+    End(server_);
+}
+
+// ---- Mouse and keys
+
+void Desktop::MoveMouse(POINT place)
+{
+    XTestFakeMotionEvent(connection_->display, 0, place.x, place.y, 0);
+    XSync(connection_->display, False);
+}
+
+void Desktop::Press(int button)
+{
+    XTestFakeButtonEvent(connection_->display, static_cast<unsigned>(button), True, 0);
+    XSync(connection_->display, False);
+}
+
+void Desktop::Release(int button)
+{
+    XTestFakeButtonEvent(connection_->display, static_cast<unsigned>(button), False, 0);
+    XSync(connection_->display, False);
+}
+
+void Desktop::Click(POINT place, int button)
+{
+    MoveMouse(place);
+    Press(button);
+    Release(button);
+}
+
+void Desktop::DoubleClick(POINT place)
+{
+    Click(place);
+    Click(place);
+}
+
+void Desktop::Drag(POINT from, POINT to)
+{
+    constexpr int steps = 10;
+    MoveMouse(from);
+    Press();
+    RunFor(50);
+    for (int i = 1; i <= steps; ++i) {
+        MoveMouse({from.x + (to.x - from.x) * i / steps, from.y + (to.y - from.y) * i / steps});
+        RunFor(10);
+    }
+    Release();
+}
+
+void Desktop::Wheel(POINT place, int notches)
+{
+    MoveMouse(place);
+    for (int i = 0; i < std::abs(notches); ++i) {
+        Press(notches > 0 ? 4 : 5);
+        Release(notches > 0 ? 4 : 5);
+    }
+}
+
+void Desktop::SendKey(unsigned code, bool down)
+{
+    XTestFakeKeyEvent(connection_->display, code, down, 0);
+    XSync(connection_->display, False);
+}
+
+namespace {
+
+KeySym SymbolOf(const std::string& name)
+{
+    static const std::map<std::string, std::string> short_names = {
+        {"Control", "Control_L"}, {"Shift", "Shift_L"}, {"Alt", "Alt_L"}, {"Super", "Super_L"}};
+    const auto full = short_names.find(name);
+    const KeySym symbol = XStringToKeysym(full == short_names.end() ? name.c_str() : full->second.c_str());
+    if (symbol == NoSymbol)
+        throw std::runtime_error("no key is called " + name);
+    return symbol;
+}
+
+} // namespace
+
+void Desktop::HoldKey(const std::string& name)
+{
+    SendKey(XKeysymToKeycode(connection_->display, SymbolOf(name)), true);
+}
+
+void Desktop::ReleaseKey(const std::string& name)
+{
+    SendKey(XKeysymToKeycode(connection_->display, SymbolOf(name)), false);
+}
+
+void Desktop::Key(const std::string& combination)
+{
+    const std::size_t plus = combination.find('+');
+    const std::string first = combination.substr(0, plus);
+    HoldKey(first);
+    if (plus != std::string::npos)
+        Key(combination.substr(plus + 1));
+    ReleaseKey(first);
+}
+
+void Desktop::Type(const std::wstring& text)
+{
+    Display* display = connection_->display;
+    for (const wchar_t character : text) {
+        KeySym symbol = static_cast<KeySym>(character);
+        if (character > 0xFF)
+            symbol |= 0x1000000;
+        KeyCode code = XKeysymToKeycode(display, symbol);
+        const bool plain = code && XkbKeycodeToKeysym(display, code, 0, 0) == symbol;
+        const bool shifted = code && !plain && XkbKeycodeToKeysym(display, code, 0, 1) == symbol;
+        if (!plain && !shifted) {
+            KeyCode& made = connection_->made[symbol];
+            if (!made) {
+                made = static_cast<KeyCode>(connection_->next_free--);
+                XChangeKeyboardMapping(display, made, 1, &symbol, 1);
+                XSync(display, False);
+            }
+            code = made;
+        }
+        if (shifted)
+            HoldKey("Shift");
+        SendKey(code, true);
+        SendKey(code, false);
+        if (shifted)
+            ReleaseKey("Shift");
+    }
+}
+
+// ---- Pixels
+
+Picture Desktop::Look()
+{
+    Display* display = connection_->display;
+    return Look({0, 0, DisplayWidth(display, 0), DisplayHeight(display, 0)});
+}
+
+Picture Desktop::Look(const RECT& rectangle)
+{
+    Display* display = connection_->display;
+    const RECT part{std::max(rectangle.left, 0), std::max(rectangle.top, 0),
+                    std::min(rectangle.right, DisplayWidth(display, 0)),
+                    std::min(rectangle.bottom, DisplayHeight(display, 0))};
+    Picture picture{part.right - part.left, part.bottom - part.top, {}};
+    if (picture.width <= 0 || picture.height <= 0)
+        return {};
+    XImage* image =
+        XGetImage(display, DefaultRootWindow(display), part.left, part.top, static_cast<unsigned>(picture.width),
+                  static_cast<unsigned>(picture.height), AllPlanes, ZPixmap);
+    if (!image)
+        throw std::runtime_error("no picture of the screen");
+    for (int y = 0; y < picture.height; ++y) {
+        const auto* row = reinterpret_cast<std::uint32_t*>(image->data + y * image->bytes_per_line);
+        for (int x = 0; x < picture.width; ++x)
+            picture.pixels.push_back(row[x] & 0xFFFFFF);
+    }
+    XDestroyImage(image);
+    return picture;
+}
+
+// ---- The loop
+
+bool WaitUntil(const std::function<bool()>& condition, int milliseconds)
+{
+    const auto deadline = Clock::now() + std::chrono::milliseconds(milliseconds);
+    const guint alarm = g_timeout_add(
+        5,
+        [](gpointer) -> gboolean {
+            platform::WakeMessageLoop();
+            return G_SOURCE_CONTINUE;
+        },
+        nullptr);
+    bool holds = condition();
+    MSG message;
+    while (!holds && Clock::now() < deadline && platform::GetMessage(message)) {
+        platform::DispatchMessage(message);
+        holds = condition();
+    }
+    g_source_remove(alarm);
+    return holds;
+}
+
+void RunFor(int milliseconds)
+{
+    WaitUntil([] { return false; }, milliseconds);
+}
+
+} // namespace desktop

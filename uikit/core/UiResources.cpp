@@ -17,6 +17,7 @@
 #include "uikit/core/TextUtil.h"
 #include "uikit/core/Window.h"
 #include "uikit/render/Font.h"
+#include "uikit/render/Image.h"
 #include "uikit/render/RenderContext.h"
 #include "uikit/render/RenderFactory.h"
 
@@ -163,8 +164,8 @@ std::wstring GetImageFullPath(const std::wstring& path, const std::wstring& wind
 {
     if (path.starts_with(L'/'))
         return path;
-    std::wstring own = GetResourcePath() + window_folder + path;
-    if (FindFile(own))
+    const std::wstring own = GetResourcePath() + window_folder + path;
+    if (!FindImageFile(own).empty())
         return own;
     std::wstring shared = GetResourcePath() + path;
     FindFile(shared);

@@ -7,6 +7,7 @@
 
 using PangoContext = struct _PangoContext;
 using PangoFontDescription = struct _PangoFontDescription;
+using PangoLayout = struct _PangoLayout;
 
 namespace ui {
 
@@ -31,25 +32,25 @@ public:
     const PangoFontDescription* GetDescription() const { return description_.get(); }
 
     // Every line of a text in this font has this height and its letters stand this far below the line's top, whatever
-    // script they are in; so the texts of neighbouring controls stand on one line.
-    int GetLineHeight() const;
-    int GetBaseline() const;
+    // script they are in; so the texts of neighbouring controls stand on one line, and capital letters in its middle.
+    int GetLineHeight() const { return (look_.size * 14 + 9) / 10; }
+    int GetBaseline() const { return (GetLineHeight() * 5 + look_.size * 36 / 10 + 5) / 10; }
 
 private:
     struct DescriptionDeleter {
         void operator()(PangoFontDescription* description) const;
     };
-    void Measure() const;
 
     Look look_;
     std::unique_ptr<PangoFontDescription, DescriptionDeleter> description_;
-    mutable int line_height_ = 0;
-    mutable int baseline_ = 0;
 };
 
 // What every text of the toolkit is laid out with: fonts, resolution, smoothing and, for a right-to-left interface, the
 // reading direction.
 PangoContext* GetTextContext();
+// Pango hangs scripts of mixed texts at lines of their own; this puts all letters of a layout back on one. Call it when
+// the text and its width are set.
+void PutOnOneBaseline(PangoLayout* layout);
 
 // Changes a font's strike-out and underline: -1 off, 0 as the font has it, 1 on, anything else the opposite.
 struct FontVariantKey {

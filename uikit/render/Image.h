@@ -61,6 +61,8 @@ public:
     bool IsSvg() const { return svg_ != nullptr; }
     bool IsAlreadyScaled() const { return true; }
 
+    bool IsForAnySize() const { return !svg_ && !photograph_; }
+
     // False until the pixels are there; a picture that is not ready has no frames and draws nothing.
     bool IsReady() const { return ready_; }
     // Runs the callback once, on the UI thread, when a picture that is not ready has become so. Bind it weakly.
@@ -72,19 +74,25 @@ public:
     int GetFrameDelay(int frame) const;      // milliseconds
 
 private:
+    friend class Image;
     friend class ImageCache;
     struct Svg;
+
+    bool Suits(int width, int height) const; // drawn at this size it looks as good as it can
 
     std::wstring path_;
     int width_ = 0;
     int height_ = 0;
-    CSize drawn_size_; // what a photograph was scaled to; 0 x 0: its own size
     bool has_alpha_ = false;
     bool ready_ = true;
     std::vector<Surface> frames_;
-    std::vector<int> delays_;
-    std::shared_ptr<Svg> svg_;
+    std::vector<int> delays_; // hundredths of a second, as the file has them
     std::vector<std::function<void()>> waiting_;
+
+    std::shared_ptr<Svg> svg_; // shared by all sizes of the file
+    bool photograph_ = false;  // scaled once, then drawn as it is
+    CSize drawn_size_;         // what an SVG picture or photograph was asked for; 0 x 0: its own
+    Effect effect_ = Effect::None;
 };
 
 // One image of a control: how it is drawn, its picture, and where its animation stands.
@@ -111,6 +119,7 @@ public:
     void AdjustSvgSize(int width, int height, std::function<void()> on_ready = {});
 
 private:
+    std::shared_ptr<ImageInfo> next_; // the same photograph in a new size, on its way
     int current_frame_ = 0;
     int finished_cycles_ = 0;
     bool playing_ = false;

@@ -75,8 +75,7 @@ private:
         std::uint32_t attribute_count = 0;
     };
 
-    bool Parse();
-    bool Fail(const char* message);
+    bool Fail(const char* message, std::size_t position = std::wstring::npos);
 
     std::wstring text_;
     std::vector<Element> elements_; // the first one stands for the document

@@ -1,0 +1,156 @@
+#include "uikit/render/TextLayout.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+#include "uikit/core/TextUtil.h"
+#include "uikit/core/UiResources.h"
+#include "uikit/render/LruCache.h"
+#include "uikit/render/Pixels.h"
+#include "uikit/render/RenderContext.h"
+
+namespace ui {
+
+namespace {
+
+using LayoutKey = std::tuple<const Font*, TextShape, bool, std::wstring>;
+
+LruCache<LayoutKey, TextLayout>& Layouts()
+{
+    static LruCache<LayoutKey, TextLayout> layouts(1500);
+    return layouts;
+}
+
+} // namespace
+
+TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font& font, const TextShape& shape)
+{
+    LayoutPtr layout(pango_layout_new(GetTextContext()));
+    pango_layout_set_auto_dir(layout.get(), false);
+    pango_layout_set_font_description(layout.get(), font.GetDescription());
+    if (shape.width >= 0) {
+        pango_layout_set_width(layout.get(), shape.width * PANGO_SCALE);
+        pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
+        pango_layout_set_ellipsize(layout.get(), shape.wrap ? PANGO_ELLIPSIZE_NONE : PANGO_ELLIPSIZE_END);
+    }
+    if (font.GetLook().underline || font.GetLook().strike_out) {
+        const std::unique_ptr<PangoAttrList, Deleter<pango_attr_list_unref>> attributes(pango_attr_list_new());
+        if (font.GetLook().underline)
+            pango_attr_list_insert(attributes.get(), pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
+        if (font.GetLook().strike_out)
+            pango_attr_list_insert(attributes.get(), pango_attr_strikethrough_new(true));
+        pango_layout_set_attributes(layout.get(), attributes.get());
+    }
+    pango_layout_set_text(layout.get(), text.data(), static_cast<int>(text.size()));
+    PutOnOneBaseline(layout.get());
+    return layout;
+}
+
+TextLayout::TextLayout(const std::wstring& text, const Font& font, const TextShape& shape)
+{
+    const std::string bytes = TextUtil::UnicodeToMBCS(text);
+    layout_ = MakeLayout(bytes, font, shape);
+    const int count = pango_layout_get_line_count(layout_.get());
+    const bool cut = shape.wrap && shape.max_lines > 0 && count > shape.max_lines;
+    AddLines(layout_.get(), cut ? shape.max_lines - 1 : count);
+    if (cut)
+        ShortenLastLine(bytes, font, shape.width, shape.max_lines);
+}
+
+void TextLayout::AddLines(PangoLayout* layout, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        PangoLayoutLine* line = pango_layout_get_line_readonly(layout, i);
+        PangoRectangle extents;
+        pango_layout_line_get_extents(line, nullptr, &extents);
+        lines_.push_back({line, PANGO_PIXELS_CEIL(extents.width)});
+    }
+}
+
+void TextLayout::ShortenLastLine(const std::string& text, const Font& font, int width, int max_lines)
+{
+    const int start = pango_layout_get_line_readonly(layout_.get(), max_lines - 1)->start_index;
+    std::string rest = text.substr(start);
+    const std::size_t end = rest.find_first_of("\r\n");
+    if (end != std::string::npos)
+        rest.replace(end, std::string::npos, "…");
+    last_line_ = MakeLayout(rest, font, {.width = width});
+    AddLines(last_line_.get(), 1);
+}
+
+int TextLayout::GetWidth() const
+{
+    int width = 0;
+    for (const Line& line : lines_)
+        width = std::max(width, line.width);
+    return width;
+}
+
+const TextLayout& GetTextLayout(const std::wstring& text, const Font& font, const TextShape& shape)
+{
+    return Layouts().Get({&font, shape, UiResources::IsRightToLeft(), text},
+                         [&] { return TextLayout(text, font, shape); });
+}
+
+void ForgetTextLayouts()
+{
+    Layouts().Clear();
+}
+
+int GetLineGap(const Font& font, float line_spacing)
+{
+    return line_spacing > 1 ? static_cast<int>(std::ceil(font.GetLineHeight() / 2.0 * (line_spacing - 1))) : 0;
+}
+
+PlacedText::PlacedText(const std::wstring& text, const Font& font, const UiRect& rect, const Format& format)
+    : rect_(rect), flags_(format.flags)
+{
+    const int height = font.GetLineHeight();
+    const int gap = GetLineGap(font, format.line_spacing);
+    const int fitting = std::max(1, (rect.GetHeight() + gap) / (height + gap));
+    const bool ellipsis = flags_ & DT_END_ELLIPSIS;
+    const bool wraps = !(flags_ & DT_SINGLELINE);
+
+    // What fits is drawn with the very lines that were measured.
+    layout_ = &GetTextLayout(text, font);
+    const int width = std::max(0, rect.GetWidth());
+    if (layout_->GetWidth() > width && (wraps || ellipsis))
+        layout_ = &GetTextLayout(text, font, {width, wraps});
+    line_count_ = static_cast<int>(layout_->GetLines().size());
+    if (line_count_ > fitting && wraps && ellipsis)
+        layout_ = &GetTextLayout(text, font, {width, true, fitting});
+    if (line_count_ > fitting && ((wraps && ellipsis) || format.line_limit))
+        line_count_ = fitting;
+
+    pitch_ = height + gap;
+    const int left_over = rect.GetHeight() - (line_count_ * pitch_ - gap);
+    const int top = flags_ & DT_VCENTER ? left_over / 2 : flags_ & DT_BOTTOM ? left_over : 0;
+    first_baseline_ = rect.top + top + font.GetBaseline();
+    overflows_ = left_over < 0 || layout_->GetWidth() > width;
+}
+
+template <typename Draw>
+void PlacedText::ForEachLine(cairo_t* cairo, Draw draw) const
+{
+    const bool at_right = !(flags_ & DT_RIGHT) == UiResources::IsRightToLeft();
+    int baseline = first_baseline_;
+    for (int i = 0; i < line_count_; ++i, baseline += pitch_) {
+        const TextLayout::Line& line = layout_->GetLines()[i];
+        const int room = rect_.GetWidth() - line.width;
+        cairo_move_to(cairo, rect_.left + (flags_ & DT_CENTER ? room / 2 : at_right ? room : 0), baseline);
+        draw(cairo, line.line);
+    }
+}
+
+void PlacedText::Show(cairo_t* cairo) const
+{
+    ForEachLine(cairo, pango_cairo_show_layout_line);
+}
+
+void PlacedText::AddPath(cairo_t* cairo) const
+{
+    ForEachLine(cairo, pango_cairo_layout_line_path);
+}
+
+} // namespace ui

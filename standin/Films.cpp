@@ -1,0 +1,7 @@
+#include "standin/Films.h"
+
+namespace standin {
+
+Films::Films(const Catalogue&, const std::filesystem::path&) {}
+
+} // namespace standin

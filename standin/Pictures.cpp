@@ -1,0 +1,236 @@
+#include "standin/Pictures.h"
+
+#include <algorithm>
+#include <memory>
+#include <regex>
+
+#include <sys/resource.h>
+
+#include <cairo.h>
+#include <gdk-pixbuf/gdk-pixbuf.h>
+#include <glog/logging.h>
+
+#include "standin/Artwork.h"
+#include "standin/Keys.h"
+
+namespace standin {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// Part of the names of kept pictures: raise it when scenes or lettering are drawn differently.
+constexpr char kEdition[] = "1";
+constexpr int kLargest = 4000;
+
+struct Shape {
+    const char* name;
+    int width;
+    int height;
+};
+constexpr Shape kShapes[] = {{"poster", 600, 840}, {"wide", 960, 540}, {"banner", 1920, 960}, {"face", 200, 200}};
+
+using Surface = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
+using Canvas = std::unique_ptr<cairo_t, decltype(&cairo_destroy)>;
+
+// The surface as the bytes of a picture file.
+std::string Packed(cairo_surface_t* surface, const std::string& format)
+{
+    cairo_surface_flush(surface);
+    const int width = cairo_image_surface_get_width(surface);
+    const int height = cairo_image_surface_get_height(surface);
+    const unsigned char* rows = cairo_image_surface_get_data(surface);
+    const int stride = cairo_image_surface_get_stride(surface);
+    std::string colours(static_cast<std::size_t>(width) * height * 3, '\0');
+    for (int y = 0, at = 0; y < height; ++y) {
+        const auto* row = reinterpret_cast<const std::uint32_t*>(rows + static_cast<std::ptrdiff_t>(y) * stride);
+        for (int x = 0; x < width; ++x) {
+            colours[at++] = static_cast<char>(row[x] >> 16);
+            colours[at++] = static_cast<char>(row[x] >> 8);
+            colours[at++] = static_cast<char>(row[x]);
+        }
+    }
+    const std::unique_ptr<GdkPixbuf, decltype(&g_object_unref)> pixels(
+        gdk_pixbuf_new_from_data(reinterpret_cast<const guchar*>(colours.data()), GDK_COLORSPACE_RGB, FALSE, 8, width,
+                                 height, width * 3, nullptr, nullptr),
+        g_object_unref);
+    gchar* bytes = nullptr;
+    gsize size = 0;
+    const gboolean saved =
+        format == "png"
+            ? gdk_pixbuf_save_to_buffer(pixels.get(), &bytes, &size, "png", nullptr, "compression", "2", nullptr)
+            : gdk_pixbuf_save_to_buffer(pixels.get(), &bytes, &size, "jpeg", nullptr, "quality", "92", nullptr);
+    const std::unique_ptr<gchar, decltype(&g_free)> owned(bytes, g_free);
+    return saved ? std::string(bytes, size) : std::string();
+}
+
+} // namespace
+
+// One picture in one size.
+struct Pictures::Wish {
+    std::string key;
+    std::string shape;
+    Language language = Language::English;
+    int width = 0;
+    int height = 0;
+    std::string format = "jpeg";
+
+    static std::optional<Wish> Read(const std::string& name, const std::string& size);
+    std::string FileName() const
+    {
+        return key + "." + shape + "." + std::string(NameOf(language)) + "." + std::to_string(width) + "x" +
+               std::to_string(height) + "." + kEdition + "." + format;
+    }
+};
+
+std::optional<Pictures::Wish> Pictures::Wish::Read(const std::string& name, const std::string& size)
+{
+    static const std::regex names("([a-z0-9-]+)/([a-z]+)(?:\\.(en|zh|ar))?\\.(jpg|jpeg|png)");
+    static const std::regex sizes("thumbnail/!?([0-9]{0,4})x([0-9]{0,4})");
+    static const std::regex formats("format/(jpg|jpeg|png)");
+    std::smatch parts;
+    if (!std::regex_match(name, parts, names))
+        return {};
+    Wish wish{parts[1], parts[2], LanguageOf(parts[3].str())};
+    const auto shape = std::ranges::find(kShapes, wish.shape, &Shape::name);
+    if (shape == std::end(kShapes))
+        return {};
+    std::string format = parts[4];
+    wish.width = shape->width;
+    wish.height = shape->height;
+
+    std::smatch asked;
+    if (std::regex_search(size, asked, sizes)) {
+        const int width = asked[1].length() ? std::stoi(asked[1]) : 0;
+        const int height = asked[2].length() ? std::stoi(asked[2]) : 0;
+        if (width > 0 || height > 0) {
+            wish.width = std::clamp(width > 0 ? width : height * shape->width / shape->height, 1, kLargest);
+            wish.height = std::clamp(height > 0 ? height : width * shape->height / shape->width, 1, kLargest);
+        }
+    }
+    if (std::regex_search(size, asked, formats))
+        format = asked[1];
+    wish.format = format == "png" ? "png" : "jpeg";
+    if (wish.shape != "poster")
+        wish.language = Language::English;
+    return wish;
+}
+
+Pictures::Pictures(const Catalogue& catalogue, fs::path data, fs::path cache)
+    : catalogue_(catalogue), data_(std::move(data)), cache_(std::move(cache))
+{
+    fs::create_directories(cache_);
+}
+
+Pictures::~Pictures() = default;
+
+std::optional<Pictures::Picture> Pictures::Get(const std::string& name, const std::string& size)
+{
+    const std::optional<Wish> wish = Wish::Read(name, size);
+    if (!wish)
+        return {};
+    Picture picture{"image/" + wish->format, {}};
+    const fs::path kept = cache_ / wish->FileName();
+    if (fs::exists(kept)) {
+        picture.bytes = ReadWhole(kept);
+        return picture;
+    }
+    const std::optional<std::string> drawn = Draw(*wish);
+    if (!drawn)
+        return {};
+    WriteWhole(kept, *drawn);
+    picture.bytes = *drawn;
+    return picture;
+}
+
+std::optional<std::string> Pictures::Draw(const Wish& wish) const
+{
+    const Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, wish.width, wish.height),
+                          cairo_surface_destroy);
+    const Canvas canvas(cairo_create(surface.get()), cairo_destroy);
+    const auto title = std::ranges::find(catalogue_.Titles(), wish.key, &Title::key);
+    if (wish.shape == "face") {
+        const fs::path file = data_ / "faces" / (wish.key + ".svg");
+        if (!fs::exists(file))
+            return {};
+        const artwork::Drawing face(file);
+        face.Paint(canvas.get(), face.Whole(), wish.width, wish.height, {});
+    } else if (title != catalogue_.Titles().end()) {
+        DrawTitle(canvas.get(), *title, wish);
+    } else {
+        // A collection has a landscape picture only.
+        const fs::path file = data_ / "pictures" / (wish.key + ".wide.svg");
+        if (!fs::exists(file))
+            return {};
+        const artwork::Drawing drawing(file);
+        drawing.Paint(canvas.get(), drawing.Whole(), wish.width, wish.height, {});
+    }
+    return Packed(surface.get(), wish.format);
+}
+
+void Pictures::DrawTitle(cairo_t* canvas, const Title& title, const Wish& wish) const
+{
+    const auto file = [&](const std::string& key, const std::string& what) {
+        return data_ / "pictures" / (key + what + ".svg");
+    };
+    // A later season wears the first one's picture unless it has its own.
+    std::string key = title.key;
+    if (!title.firstSeason.empty() && title.art.empty() &&
+        !fs::exists(file(key, wish.shape == "poster" ? "" : ".wide")))
+        key = title.firstSeason;
+
+    if (wish.shape != "poster") {
+        for (const char* what : {".banner", ".wide", ""}) {
+            if (!fs::exists(file(key, what)) || (wish.shape == "wide" && std::string(what) == ".banner"))
+                continue;
+            const artwork::Drawing drawing(file(key, what));
+            drawing.Paint(canvas, drawing.Wide(), wish.width, wish.height, {});
+            return;
+        }
+        artwork::Paint(canvas, title.art, title.colours, Number(title.key), wish.width, wish.height);
+        return;
+    }
+
+    artwork::Lettering lettering;
+    artwork::Box whole{0, 0, 300, 420};
+    if (fs::exists(file(key, ""))) {
+        const artwork::Drawing drawing(file(key, ""));
+        const bool named = key == title.key && drawing.HasName(wish.language);
+        drawing.Paint(canvas, drawing.Whole(), wish.width, wish.height,
+                      named ? std::string(NameOf(wish.language)) : std::string());
+        if (named)
+            return;
+        lettering = drawing.Name();
+        whole = drawing.Whole();
+    } else {
+        lettering = artwork::Paint(canvas, title.art, title.colours, Number(title.key), wish.width, wish.height);
+    }
+    const double scale = std::max(wish.width / whole.width, wish.height / whole.height);
+    cairo_translate(canvas, (wish.width - whole.width * scale) / 2, (wish.height - whole.height * scale) / 2);
+    cairo_scale(canvas, scale, scale);
+    artwork::Letter(canvas, title.name.In(wish.language), wish.language, lettering);
+}
+
+void Pictures::DrawAhead()
+{
+    ahead_ = std::jthread([this](const std::stop_token& stop) {
+        // Whoever waits for an answer comes first.
+        setpriority(PRIO_PROCESS, 0, 10);
+        const auto draw = [&](const std::string& name, const std::string& size) {
+            if (!stop.stop_requested())
+                Get(name, "imageMogr2/thumbnail/" + size + "/format/jpg");
+        };
+        for (const Channel& channel : catalogue_.Channels()) {
+            for (const Title* title : channel.banner)
+                draw(title->key + "/banner.jpg", "1920x960");
+            for (const Row& row : channel.rows) {
+                for (const Title* title : row.titles)
+                    draw(title->key + "/poster.en.jpg", "382x534");
+            }
+        }
+        drawnAhead_ = !stop.stop_requested();
+        LOG(INFO) << "Pictures::DrawAhead " << (drawnAhead_ ? "done" : "stopped");
+    });
+}
+
+} // namespace standin

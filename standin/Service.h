@@ -1,0 +1,121 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <span>
+#include <string>
+
+#include <boost/json.hpp>
+
+#include "standin/Catalogue.h"
+#include "standin/Films.h"
+#include "standin/Http.h"
+#include "standin/Keys.h"
+#include "standin/Pictures.h"
+#include "standin/Signature.h"
+#include "standin/Store.h"
+#include "standin/Weather.h"
+
+namespace standin {
+
+// An answer that is no success: its code and what it says.
+struct Refusal {
+    std::string code;
+    std::string message;
+};
+
+class Service;
+
+// One request to an endpoint, proven and read.
+struct Call {
+    Service& service;
+    const Request& request;
+    boost::json::value body;
+    Language language = Language::English;
+    std::uint64_t user = 0; // 0 when nobody is signed in
+
+    const Catalogue& GetCatalogue() const;
+
+    // A member of the body: its text, whatever its kind; its number, also from a text.
+    std::string Text(std::string_view name) const;
+    std::int64_t Number(std::string_view name) const;
+    std::int64_t NumberParameter(const std::string& name) const;
+
+    // Runs "use" with what is kept of the signed-in user; refuses when there is none.
+    template <typename Use>
+    auto Change(Use use);
+    template <typename Use>
+    auto Look(Use use);
+    void RequireUser() const;
+
+    std::string Address(const std::string& path) const;
+};
+
+struct Endpoint {
+    const char* method;
+    const char* path;
+    boost::json::value (*answer)(Call&);
+    Proof proof = Proof::Common;
+    const char* success = "00000";
+    bool sealed = false; // may be encrypted with the request's key
+};
+
+std::span<const Endpoint> PageEndpoints();
+
+class Service {
+public:
+    // "folder" keeps everything that the service makes; "data" holds the catalogue.
+    Service(const std::filesystem::path& folder, const std::filesystem::path& data);
+
+    const Keys& GetKeys() const { return keys_; }
+    const Catalogue& GetCatalogue() const { return catalogue_; }
+    Store& GetStore() { return store_; }
+    Pictures& GetPictures() { return pictures_; }
+    Films& GetFilms() { return films_; }
+
+    // Where clients find it; set before the first request.
+    void SetHost(const std::string& host) { host_ = host; }
+    const std::string& Host() const { return host_; }
+
+    Answer Handle(const Request& request);
+
+private:
+    Answer Dispatch(const Request& request, const boost::json::value& weather, std::string& remark);
+    Answer AnswerCall(const Endpoint& endpoint, const Request& request, const boost::json::value& weather,
+                      std::string& remark);
+    Answer AnswerFile(const Request& request);
+    Answer Control(const Request& request);
+    std::uint64_t UserOf(const std::string& token);
+
+    Keys keys_;
+    Catalogue catalogue_;
+    Store store_;
+    Pictures pictures_;
+    Films films_;
+    Weather weather_;
+    std::string host_;
+    boost::json::object knobs_; // what the control path has set, such as an update on offer
+    std::mutex knobsMutex_;
+};
+
+std::int64_t Now(); // milliseconds since 1970
+
+template <typename Use>
+auto Call::Change(Use use)
+{
+    RequireUser();
+    return service.GetStore().Change([&](boost::json::object& state) {
+        return use(state.at("users").as_object().at(std::to_string(user)).as_object());
+    });
+}
+
+template <typename Use>
+auto Call::Look(Use use)
+{
+    RequireUser();
+    return service.GetStore().Look([&](const boost::json::object& state) {
+        return use(state.at("users").as_object().at(std::to_string(user)).as_object());
+    });
+}
+
+} // namespace standin

@@ -94,10 +94,12 @@ std::string_view NameOf(Language language)
 
 Catalogue::Catalogue(const std::filesystem::path& data)
 {
-    for (const json::value& title : json::parse(ReadWhole(data / "titles.json")).as_array())
+    const json::value titles = json::parse(ReadWhole(data / "titles.json"));
+    for (const json::value& title : titles.as_array())
         titles_.push_back(ReadTitle(title.as_object()));
-    for (const auto& [key, words] : json::parse(ReadWhole(data / "words.json")).as_object())
-        words_[key] = ReadWords(words);
+    const json::value words = json::parse(ReadWhole(data / "words.json"));
+    for (const auto& [key, texts] : words.as_object())
+        words_[key] = ReadWords(texts);
 
     const json::value plan = json::parse(ReadWhole(data / "channels.json"));
     const auto isOpen = [](const json::object& object) { return object.at("open").as_bool(); };

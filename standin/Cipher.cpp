@@ -46,8 +46,8 @@ std::string FromBase64(std::string_view text)
     std::string bytes(text.size() / 4 * 3, '\0');
     if (EVP_DecodeBlock(Bytes(bytes), Bytes(text), static_cast<int>(text.size())) < 0)
         return {};
-    bytes.resize(bytes.size() - (text.back() == '=') - (text[text.size() - 2] == '='));
-    return bytes;
+    const std::size_t fill = (text.back() == '=') + (text[text.size() - 2] == '=');
+    return bytes.substr(0, bytes.size() - fill);
 }
 
 std::string ToHex(std::string_view bytes)

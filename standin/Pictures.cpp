@@ -1,8 +1,8 @@
 #include "standin/Pictures.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <memory>
-#include <regex>
 
 #include <sys/resource.h>
 
@@ -85,34 +85,34 @@ struct Pictures::Wish {
 
 std::optional<Pictures::Wish> Pictures::Wish::Read(const std::string& name, const std::string& size)
 {
-    static const std::regex names("([a-z0-9-]+)/([a-z]+)(?:\\.(en|zh|ar))?\\.(jpg|jpeg|png)");
-    static const std::regex sizes("thumbnail/!?([0-9]{0,4})x([0-9]{0,4})");
-    static const std::regex formats("format/(jpg|jpeg|png)");
-    std::smatch parts;
-    if (!std::regex_match(name, parts, names))
+    // key/shape.language.format, the language only on posters
+    const std::size_t slash = name.find('/');
+    const std::size_t dot = name.find('.', slash == std::string::npos ? 0 : slash);
+    if (slash == std::string::npos || dot == std::string::npos)
         return {};
-    Wish wish{parts[1], parts[2], LanguageOf(parts[3].str())};
+    Wish wish{name.substr(0, slash), name.substr(slash + 1, dot - slash - 1)};
+    const bool plain = std::ranges::all_of(wish.key, [](char letter) {
+        return (letter >= 'a' && letter <= 'z') || (letter >= '0' && letter <= '9') || letter == '-';
+    });
     const auto shape = std::ranges::find(kShapes, wish.shape, &Shape::name);
-    if (shape == std::end(kShapes))
+    if (!plain || shape == std::end(kShapes))
         return {};
-    std::string format = parts[4];
+    if (wish.shape == "poster")
+        wish.language = LanguageOf(name.substr(dot + 1));
+
     wish.width = shape->width;
     wish.height = shape->height;
-
-    std::smatch asked;
-    if (std::regex_search(size, asked, sizes)) {
-        const int width = asked[1].length() ? std::stoi(asked[1]) : 0;
-        const int height = asked[2].length() ? std::stoi(asked[2]) : 0;
-        if (width > 0 || height > 0) {
-            wish.width = std::clamp(width > 0 ? width : height * shape->width / shape->height, 1, kLargest);
-            wish.height = std::clamp(height > 0 ? height : width * shape->height / shape->width, 1, kLargest);
-        }
+    int width = 0;
+    int height = 0;
+    const std::size_t asked = size.find("thumbnail/");
+    if (asked != std::string::npos && std::sscanf(size.c_str() + asked, "thumbnail/%*[!]%4dx%4d", &width, &height) < 2)
+        std::sscanf(size.c_str() + asked, "thumbnail/%4dx%4d", &width, &height);
+    if (width > 0 && height > 0) {
+        wish.width = std::min(width, kLargest);
+        wish.height = std::min(height, kLargest);
     }
-    if (std::regex_search(size, asked, formats))
-        format = asked[1];
-    wish.format = format == "png" ? "png" : "jpeg";
-    if (wish.shape != "poster")
-        wish.language = Language::English;
+    const std::string format = size.find("format/") == std::string::npos ? name : size.substr(size.find("format/"));
+    wish.format = format.find("png") == std::string::npos ? "jpeg" : "png";
     return wish;
 }
 

@@ -141,7 +141,8 @@ struct Server::Parts {
                 co_return;
 
             Answer answer = co_await Aside([&] { return handler(*request); });
-            if (co_await Send(stream, *request, answer)) {
+            const bool whole = co_await Send(stream, *request, answer);
+            if (whole) {
                 beast::get_lowest_layer(stream).expires_after(seconds(5));
                 co_await stream.async_shutdown(use_awaitable);
             }
@@ -187,8 +188,11 @@ struct Server::Parts {
             const std::size_t most = answer.rate > 0 ? std::max(1, answer.rate / 10) : kPiece;
             if (at < end) {
                 const std::size_t next = std::min<std::uint64_t>(most, end - at);
-                std::string more = answer.content ? co_await Aside([&] { return answer.content->Read(at, next); })
-                                                  : answer.body.substr(at, next);
+                std::string more;
+                if (answer.content)
+                    more = co_await Aside([&] { return answer.content->Read(at, next); });
+                else
+                    more = answer.body.substr(at, next);
                 if (more.empty())
                     co_return false;
                 at += more.size();
@@ -237,9 +241,7 @@ void Server::Run()
     asio::signal_set signals(parts_->io, SIGINT, SIGTERM);
     signals.async_wait([this](auto, int) { parts_->io.stop(); });
     asio::co_spawn(parts_->io, parts_->Listen(), asio::detached);
-    std::jthread second([this] { parts_->io.run(); });
     parts_->io.run();
-    second.join();
     parts_->work.stop();
     parts_->work.join();
 }

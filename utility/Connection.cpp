@@ -1,0 +1,218 @@
+#include "utility/Connection.h"
+
+#include <glog/logging.h>
+#include <poll.h>
+
+#include <charconv>
+#include <future>
+#include <map>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "utility/ServiceConfig.h"
+
+namespace utility::net {
+
+namespace {
+
+namespace asio = boost::asio;
+namespace ssl = boost::asio::ssl;
+using asio::ip::tcp;
+
+// Sockets want one. It never runs, because every call here blocks; it outlives all threads.
+asio::io_context& Io()
+{
+    static auto* io = new asio::io_context;
+    return *io;
+}
+
+ssl::context& TlsContext()
+{
+    static auto* context = [] {
+        auto* made = new ssl::context(ssl::context::tlsv12_client);
+        made->set_default_verify_paths();
+        made->set_verify_mode(ssl::verify_peer);
+        const std::string& file = GetServiceConfig().certificate_file;
+        error_code error;
+        if (!file.empty() && made->load_verify_file(file, error))
+            LOG(ERROR) << "Connection::TlsContext certificate file " << file << ": " << error.message();
+        return made;
+    }();
+    return *context;
+}
+
+// The last TLS session with each server.
+class Sessions {
+public:
+    void Remember(const std::string& name, SSL* connection)
+    {
+        std::lock_guard lock(mutex_);
+        if (sessions_.size() >= kMost)
+            sessions_.clear();
+        sessions_[name].reset(SSL_get1_session(connection), SSL_SESSION_free);
+    }
+    void Resume(const std::string& name, SSL* connection)
+    {
+        std::lock_guard lock(mutex_);
+        if (auto found = sessions_.find(name); found != sessions_.end())
+            SSL_set_session(connection, found->second.get());
+    }
+
+private:
+    static constexpr std::size_t kMost = 100;
+    std::mutex mutex_;
+    std::map<std::string, std::shared_ptr<SSL_SESSION>> sessions_;
+};
+
+Sessions& TlsSessions()
+{
+    static auto* sessions = new Sessions;
+    return *sessions;
+}
+
+bool IsAddress(const std::string& host)
+{
+    error_code error;
+    asio::ip::make_address(host, error);
+    return !error;
+}
+
+// The system's resolver can't be interrupted, so it works on a thread of its own that may be left behind.
+std::vector<tcp::endpoint> Resolve(const std::string& host, const std::string& port, error_code& error)
+{
+    struct Answer {
+        error_code error;
+        std::vector<tcp::endpoint> endpoints;
+    };
+    auto resolve = [host, port] {
+        Answer answer;
+        for (const auto& entry : tcp::resolver(Io()).resolve(host, port, answer.error))
+            answer.endpoints.push_back(entry.endpoint());
+        return answer;
+    };
+    Answer answer;
+    if (IsAddress(host)) {
+        answer = resolve();
+    } else {
+        auto task = std::make_shared<std::packaged_task<Answer()>>(resolve);
+        std::future<Answer> future = task->get_future();
+        std::thread([task] { (*task)(); }).detach();
+        if (future.wait_for(Limits().resolve) == std::future_status::ready)
+            answer = future.get();
+        else
+            answer.error = asio::error::timed_out;
+    }
+    error = answer.error;
+    return answer.endpoints;
+}
+
+} // namespace
+
+TimeLimits& Limits()
+{
+    static TimeLimits limits;
+    return limits;
+}
+
+TimedSocket::TimedSocket() : socket_(Io()) {}
+
+bool TimedSocket::Wait(short events, std::chrono::milliseconds limit, error_code& error)
+{
+    pollfd waiting = {socket_.native_handle(), events, 0};
+    const auto end = std::chrono::steady_clock::now() + limit;
+    for (;;) {
+        auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
+        int ready = poll(&waiting, 1, static_cast<int>(std::max<std::int64_t>(left.count(), 0)));
+        if (ready < 0 && errno == EINTR)
+            continue;
+        error = ready == 0  ? error_code(asio::error::timed_out)
+                : ready < 0 ? error_code(errno, boost::system::system_category())
+                            : error_code();
+        return !error;
+    }
+}
+
+void TimedSocket::Connect(const tcp::endpoint& endpoint, error_code& error)
+{
+    error_code ignored;
+    socket_.close(ignored);
+    if (socket_.open(endpoint.protocol(), error) || socket_.non_blocking(true, error))
+        return;
+    // Asio's own blocking connect would wait without a limit.
+    if (::connect(socket_.native_handle(), endpoint.data(), static_cast<socklen_t>(endpoint.size())) == 0)
+        return;
+    if (errno != EINPROGRESS) {
+        error = error_code(errno, boost::system::system_category());
+        return;
+    }
+    int result = 0;
+    socklen_t size = sizeof result;
+    if (Wait(POLLOUT, Limits().connect, error) &&
+        getsockopt(socket_.native_handle(), SOL_SOCKET, SO_ERROR, &result, &size) == 0 && result != 0)
+        error = error_code(result, boost::system::system_category());
+}
+
+void TimedSocket::Shutdown(error_code& error)
+{
+    socket_.shutdown(tcp::socket::shutdown_both, error);
+    if (error == asio::error::not_connected)
+        error = {};
+}
+
+Connection::Connection(bool https, const std::string& host, const std::string& port)
+{
+    error_code error;
+    const std::vector<tcp::endpoint> endpoints = Resolve(host, port, error);
+    ThrowIf(error, "resolve");
+    for (const tcp::endpoint& endpoint : endpoints) {
+        socket_.Connect(endpoint, error);
+        if (!error)
+            break;
+    }
+    ThrowIf(error, "connect");
+    if (https)
+        Handshake(host, host + ":" + port);
+}
+
+// The text says which step failed, not which line of a library found out.
+void Connection::ThrowIf(const error_code& error, const char* step)
+{
+    if (error)
+        throw boost::system::system_error(error_code(error.value(), error.category()), step);
+}
+
+void Connection::Handshake(const std::string& host, const std::string& session_name)
+{
+    tls_.emplace(socket_, TlsContext());
+    SSL* connection = tls_->native_handle();
+    socket_.lowest_layer().set_option(tcp::no_delay(true));
+    if (!IsAddress(host) && !SSL_set_tlsext_host_name(connection, host.c_str()))
+        ThrowIf(error_code(static_cast<int>(ERR_get_error()), asio::error::get_ssl_category()), "server name");
+    tls_->set_verify_callback(ssl::host_name_verification(host));
+    TlsSessions().Resume(session_name, connection);
+    error_code error;
+    tls_->handshake(ssl::stream_base::client, error);
+    ThrowIf(error, "handshake");
+    if (!SSL_session_reused(connection))
+        TlsSessions().Remember(session_name, connection);
+}
+
+void Connection::Finish(error_code& error)
+{
+    // OpenSSL forgets sessions of connections that it thinks were broken off.
+    if (tls_)
+        SSL_set_shutdown(tls_->native_handle(), SSL_SENT_SHUTDOWN | SSL_RECEIVED_SHUTDOWN);
+    socket_.Shutdown(error);
+}
+
+std::string OneLine(const std::string& text)
+{
+    std::string line;
+    for (char character : text)
+        if (static_cast<unsigned char>(character) >= 0x20 && character != 0x7F)
+            line += character;
+    return line;
+}
+
+} // namespace utility::net

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/asio/ssl.hpp>
+
+#include <poll.h>
+
+#include <chrono>
+#include <optional>
+#include <string>
+
+// Only for the sources of the HTTP clients: these headers are heavy.
+namespace utility::net {
+
+using boost::system::error_code;
+
+// How long a step may take; the tests make them shorter.
+struct TimeLimits {
+    std::chrono::milliseconds resolve{10'000};
+    std::chrono::milliseconds connect{8'000};   // for each address of the host
+    std::chrono::milliseconds transfer{20'000}; // without one byte in or out
+};
+TimeLimits& Limits();
+
+// A TCP socket whose blocking calls end in time.
+class TimedSocket {
+public:
+    using next_layer_type = boost::asio::ip::tcp::socket;
+    using lowest_layer_type = next_layer_type::lowest_layer_type;
+    using executor_type = next_layer_type::executor_type;
+
+    TimedSocket();
+
+    void Connect(const boost::asio::ip::tcp::endpoint& endpoint, error_code& error);
+    // In both directions.
+    void Shutdown(error_code& error);
+
+    template <class Buffers>
+    std::size_t read_some(const Buffers& buffers, error_code& error)
+    {
+        return Repeat(POLLIN, error, [&] { return socket_.read_some(buffers, error); });
+    }
+    template <class Buffers>
+    std::size_t write_some(const Buffers& buffers, error_code& error)
+    {
+        return Repeat(POLLOUT, error, [&] { return socket_.write_some(buffers, error); });
+    }
+
+    lowest_layer_type& lowest_layer() { return socket_.lowest_layer(); }
+    executor_type get_executor() { return socket_.get_executor(); }
+
+private:
+    // Waits until the socket is ready; false with an error when it does not get so in time.
+    bool Wait(short events, std::chrono::milliseconds limit, error_code& error);
+
+    template <class Operation>
+    std::size_t Repeat(short events, error_code& error, Operation operation)
+    {
+        std::size_t size = operation();
+        while (error == boost::asio::error::would_block && Wait(events, Limits().transfer, error))
+            size = operation();
+        return size;
+    }
+
+    next_layer_type socket_;
+};
+
+// A connection to a server, over TLS or plain: a stream as Boost.Beast reads and writes it. Certificate and host name
+// are verified against the system's store and the certificate file of the service's configuration.
+class Connection {
+public:
+    // Resolves, connects and shakes hands. Throws boost::system::system_error, which names the step.
+    Connection(bool https, const std::string& host, const std::string& port);
+
+    // Ends the connection after a whole exchange. No closing alert is sent; the TLS session can be resumed all the
+    // same, which saves the next connection most of its handshake.
+    void Finish(error_code& error);
+
+    template <class Buffers>
+    std::size_t read_some(const Buffers& buffers, error_code& error)
+    {
+        if (!tls_)
+            return socket_.read_some(buffers, error);
+        std::size_t size = tls_->read_some(buffers, error);
+        // Many servers just close. Whoever knows the length of an answer sees whether it is whole.
+        if (error == boost::asio::ssl::error::stream_truncated)
+            error = boost::asio::error::eof;
+        return size;
+    }
+    template <class Buffers>
+    std::size_t write_some(const Buffers& buffers, error_code& error)
+    {
+        return tls_ ? tls_->write_some(buffers, error) : socket_.write_some(buffers, error);
+    }
+    template <class Buffers>
+    std::size_t read_some(const Buffers& buffers)
+    {
+        error_code error;
+        std::size_t size = read_some(buffers, error);
+        return ThrowIf(error, "read"), size;
+    }
+    template <class Buffers>
+    std::size_t write_some(const Buffers& buffers)
+    {
+        error_code error;
+        std::size_t size = write_some(buffers, error);
+        return ThrowIf(error, "write"), size;
+    }
+
+private:
+    static void ThrowIf(const error_code& error, const char* step);
+    void Handshake(const std::string& host, const std::string& session_name);
+
+    TimedSocket socket_;
+    std::optional<boost::asio::ssl::stream<TimedSocket&>> tls_;
+};
+
+// Header fields and targets come from outside too: nothing in them may begin a new line.
+std::string OneLine(const std::string& text);
+
+} // namespace utility::net

@@ -1,0 +1,367 @@
+#include "utility/DownloadClient.h"
+
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/http.hpp>
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <charconv>
+#include <iostream>
+#include <optional>
+
+#include "utility/Connection.h"
+#include "utility/File.h"
+#include "utility/FileSystem.h"
+#include "utility/HttpClient.h"
+#include "utility/String.h"
+#include "utility/System.h"
+#include "utility/Time.h"
+
+namespace utility::net {
+
+namespace http = boost::beast::http;
+using fs::FileSystem;
+
+namespace {
+
+constexpr int kMostRedirects = 10;
+constexpr std::int64_t kReportBytes = 200 * 1024;
+constexpr std::uint64_t kReportMilliseconds = 3000;
+constexpr std::uint32_t kHeaderLimit = 64 * 1024;
+
+struct Address {
+    bool https = false;
+    std::string host;
+    std::string port;
+    std::string target;
+
+    bool Parse(const std::string& url) { return CHttpClient::ParseUrl(url, https, host, port, target); }
+    // Where an answer of this address leads; it may name only a path.
+    std::string Resolve(const std::string& location) const
+    {
+        if (!location.starts_with('/'))
+            return location;
+        return (https ? "https://" : "http://") + host + ":" + port + location;
+    }
+};
+
+using Parser = http::response_parser<http::buffer_body>;
+
+// An answer whose header block has been read.
+struct Answer {
+    Answer(const Address& address, const Headers& headers) : connection(address.https, address.host, address.port)
+    {
+        http::request<http::empty_body> request(http::verb::get, OneLine(address.target), 11);
+        request.set(http::field::host, address.host);
+        request.set(http::field::user_agent, "Boost.Beast/351");
+        for (const auto& [name, value] : headers)
+            request.set(name, OneLine(value));
+        http::write(connection, request);
+        parser.header_limit(kHeaderLimit);
+        parser.body_limit(boost::none);
+        http::read_header(connection, buffer, parser);
+    }
+
+    std::int32_t Status() const { return static_cast<std::int32_t>(parser.get().result_int()); }
+    std::string Field(http::field name) const { return std::string(parser.get()[name]); }
+
+    // The entity tag without its quotes.
+    std::string Tag() const
+    {
+        std::string tag = Field(http::field::etag);
+        tag.erase(0, tag.starts_with('"'));
+        if (tag.ends_with('"'))
+            tag.pop_back();
+        return tag;
+    }
+
+    Connection connection;
+    boost::beast::flat_buffer buffer;
+    Parser parser;
+};
+
+std::int64_t Number(std::string_view text)
+{
+    std::int64_t number = -1;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
+}
+
+// One request and what becomes of its answer.
+class Transfer {
+public:
+    Transfer(const std::string& url, const std::string& requested_url, const std::wstring& path, std::int64_t offset,
+             const std::string& referrer, const std::string& known_tag, const DownloadCallback& callback,
+             std::int64_t& downloaded)
+        : url_(url),
+          requested_url_(requested_url),
+          path_(path),
+          offset_(offset),
+          referrer_(referrer),
+          known_tag_(known_tag),
+          callback_(callback),
+          downloaded_(downloaded)
+    {
+    }
+
+    // Whether the answer's body came to its end.
+    bool Run();
+
+    const std::string& Location() const { return location_; } // of a redirect
+    bool HasChanged() const { return has_changed_; }          // on the server, since the first part was fetched
+
+private:
+    DownloadCallbackState Report(DownloadState state, std::uint32_t error);
+    bool Fail(std::uint32_t error);
+    bool OpenFile();
+    bool JudgeStatus(const Answer& answer);
+    bool ReceiveBody(Answer& answer);
+    bool Store(const char* data, std::size_t size);
+    bool ReportProgress();
+
+    const std::string& url_;
+    const std::string& requested_url_;
+    const std::wstring& path_;
+    std::int64_t offset_;
+    const std::string& referrer_;
+    const std::string& known_tag_;
+    const DownloadCallback& callback_;
+
+    std::int64_t& downloaded_;
+    std::int64_t total_ = 0;
+    std::int32_t status_ = 0;
+    std::string tag_;
+    std::string location_;
+    bool has_changed_ = false;
+
+    File file_;
+    bool is_new_file_ = false;
+    std::int64_t reported_ = 0;
+    std::uint64_t report_time_ = time::GetTickCountInMS();
+};
+
+DownloadCallbackState Transfer::Report(DownloadState state, std::uint32_t error)
+{
+    if (!callback_)
+        return DownloadCallbackState::Continue;
+    return callback_(url_, requested_url_, path_, state, offset_, total_, downloaded_, tag_, error, status_);
+}
+
+bool Transfer::Fail(std::uint32_t error)
+{
+    Report(DownloadState::Failed, error);
+    return false;
+}
+
+// Early, so that a path that can't be written is reported before anything is asked for. The content stays until new
+// content comes.
+bool Transfer::OpenFile()
+{
+    is_new_file_ = !FileSystem::path_file_exists(path_);
+    file_ = OpenToWrite(path_);
+    if (!file_)
+        return Fail(system::ErrorCode(errno));
+    // Nothing may be missing between what is there and what will come.
+    return FileSystem::get_file_size(path_) >= offset_ || Fail(DownloadError::SizeMismatch);
+}
+
+bool Transfer::Run()
+{
+    if (Report(DownloadState::Failed, 0) != DownloadCallbackState::Continue)
+        return false;
+    downloaded_ = 0;
+    bool finished = false;
+    Address address;
+    if (address.Parse(url_) && OpenFile()) {
+        try {
+            Headers headers;
+            if (offset_ > 0)
+                headers["Range"] = "bytes=" + std::to_string(offset_) + "-";
+            if (!referrer_.empty())
+                headers["Referer"] = referrer_;
+            Answer answer(address, headers);
+            finished = JudgeStatus(answer) && ReceiveBody(answer);
+            location_ = address.Resolve(location_);
+            error_code error;
+            answer.connection.Finish(error);
+            if (error && !finished)
+                Fail(DownloadError::ShutdownFailed);
+        } catch (const std::exception& exception) {
+            std::cerr << "Error: " << exception.what() << std::endl;
+            // The caller hears only from reports that there is no connection.
+            Fail(status_ == 0 ? DownloadError::BadStatus : DownloadError::TransferFailed);
+        }
+        if (is_new_file_ && downloaded_ == 0 && !finished)
+            unlink(string::ws2s(path_).c_str());
+    }
+    file_ = File();
+    return finished;
+}
+
+bool Transfer::JudgeStatus(const Answer& answer)
+{
+    status_ = answer.Status();
+    if (status_ == 302) {
+        location_ = answer.Field(http::field::location);
+        return location_.empty() && Fail(DownloadError::NoLocation);
+    }
+    if (status_ != 416 && status_ != (offset_ > 0 ? 206 : 200))
+        return Fail(DownloadError::BadStatus);
+
+    tag_ = answer.Tag();
+    total_ = static_cast<std::int64_t>(answer.parser.content_length().value_or(0));
+    const std::string range = answer.Field(http::field::content_range); // "bytes 5-9/10" or "bytes */10"
+    if (status_ == 416)
+        total_ = std::max<std::int64_t>(Number(std::string_view(range).substr(range.find('/') + 1)), 0);
+    const bool is_other_content = !known_tag_.empty() && !tag_.empty() && tag_ != known_tag_;
+    if (offset_ > 0 && (is_other_content || (status_ == 416 && total_ > 0 && total_ < offset_))) {
+        has_changed_ = true;
+        return false;
+    }
+    if (status_ == 416)
+        return Fail(DownloadError::RangeNotSatisfiable);
+    if (status_ == 206 && Number(std::string_view(range).substr(std::min<std::size_t>(6, range.size()))) != offset_)
+        return Fail(DownloadError::BadStatus);
+    return true;
+}
+
+bool Transfer::ReceiveBody(Answer& answer)
+{
+    if (ftruncate(file_.Get(), offset_) != 0 || lseek(file_.Get(), offset_, SEEK_SET) < 0)
+        return Fail(system::ErrorCode(errno));
+
+    char buffer[64 * 1024];
+    error_code error;
+    // Done is known from the length or the last chunk: nobody waits for the server to close the connection.
+    while (!answer.parser.is_done() && !error) {
+        auto& body = answer.parser.get().body();
+        body.data = buffer;
+        body.size = sizeof buffer;
+        http::read_some(answer.connection, answer.buffer, answer.parser, error);
+        if (error == http::error::need_buffer)
+            error = {};
+        if (!Store(buffer, sizeof buffer - body.size) || !ReportProgress())
+            return false;
+    }
+    const bool was_cut = error == http::error::partial_message;
+    if (error && !was_cut && error != http::error::end_of_stream)
+        return Fail(DownloadError::TransferFailed);
+    if (fdatasync(file_.Get()) != 0)
+        return Fail(system::ErrorCode(errno));
+    file_ = File();
+    if (total_ == 0 && !was_cut)
+        total_ = downloaded_; // the server had not said it before
+    const bool is_whole = total_ == downloaded_ && !was_cut;
+    if (is_whole)
+        Report(DownloadState::Finished, 0);
+    else
+        Fail(DownloadError::SizeMismatch);
+    return true;
+}
+
+bool Transfer::Store(const char* data, std::size_t size)
+{
+    errno = 0;
+    const std::size_t stored = WriteFully(file_, data, size);
+    downloaded_ += static_cast<std::int64_t>(stored);
+    if (stored == size)
+        return true;
+    const std::uint32_t error = errno ? system::ErrorCode(errno) : std::uint32_t{DownloadError::TransferFailed};
+    fdatasync(file_.Get());
+    return Fail(error);
+}
+
+// False when the caller wants no more.
+bool Transfer::ReportProgress()
+{
+    const std::uint64_t now = time::GetTickCountInMS();
+    if (downloaded_ - reported_ < kReportBytes && now - report_time_ <= kReportMilliseconds)
+        return true;
+    // What is reported is on the disk, so that it can be gone on from after whatever happens.
+    fdatasync(file_.Get());
+    reported_ = downloaded_;
+    report_time_ = now;
+    const DownloadCallbackState answer = Report(DownloadState::Progress, 0);
+    if (answer == DownloadCallbackState::StopAndDelete)
+        unlink(string::ws2s(path_).c_str());
+    return answer != DownloadCallbackState::Stop && answer != DownloadCallbackState::StopAndDelete;
+}
+
+} // namespace
+
+bool CDownloadClient::Download(const std::string& url, const std::wstring& path, std::int64_t& downloaded,
+                               const std::string& referrer, const DownloadCallback& callback)
+{
+    std::string address = url;
+    for (int redirects = 0; redirects <= kMostRedirects; ++redirects) {
+        if (!Address().Parse(address))
+            return false;
+        Transfer transfer(address, address, path, 0, referrer, "", callback, downloaded);
+        if (transfer.Run())
+            return true;
+        if (transfer.Location().empty())
+            return false;
+        address = transfer.Location();
+    }
+    return false;
+}
+
+bool CDownloadClient::Download(const std::string& url, const std::wstring& path, std::int64_t offset,
+                               const DownloadCallback& callback, const std::string& referrer, const std::string& tag)
+{
+    std::int64_t downloaded = 0;
+    std::string address = url;
+    bool redirected = false;
+    for (;;) {
+        if (!Address().Parse(address))
+            return false;
+        Transfer transfer(address, url, path, offset, referrer, tag, callback, downloaded);
+        if (transfer.Run())
+            return true;
+        if (transfer.HasChanged()) {
+            offset = 0;
+        } else if (!transfer.Location().empty() && !redirected) {
+            address = transfer.Location();
+            redirected = true;
+        } else {
+            return false;
+        }
+    }
+}
+
+bool CDownloadClient::Check302(const std::string& url, std::string& location)
+{
+    Address address;
+    if (!address.Parse(url))
+        return false;
+    try {
+        Answer answer(address, {});
+        if (answer.Status() != 302)
+            return false;
+        if (std::string found = answer.Field(http::field::location); !found.empty())
+            location = address.Resolve(found);
+        return true;
+    } catch (const std::exception& exception) {
+        std::cerr << "Error: " << exception.what() << std::endl;
+        return false;
+    }
+}
+
+bool DownloadWholeFile(CDownloadClient& client, const std::string& url, const std::wstring& path,
+                       const std::string& referrer)
+{
+    const std::wstring temporary = path + L"." + std::to_wstring(time::GetHighPrecisionTickCount()) + L".vemo.tmp";
+    bool is_whole = false;
+    auto note_end = [&](const auto&, const auto&, const auto&, DownloadState state, auto...) {
+        is_whole = state == DownloadState::Finished;
+        return DownloadCallbackState::Continue;
+    };
+    std::int64_t size = 0;
+    client.Download(url, temporary, size, referrer, note_end);
+    if (is_whole && rename(string::ws2s(temporary).c_str(), string::ws2s(path).c_str()) == 0)
+        return true;
+    unlink(string::ws2s(temporary).c_str());
+    return false;
+}
+
+} // namespace utility::net

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "ZQClient/data/channel/EpisodeStruct.h"
+
+// Where a play request came from, for usage events.
+struct PlaySourceInfo {
+    std::string page;
+    std::string channelPrefix;
+    std::string channel;
+    std::string sectionPrefix;
+    std::string section;
+    std::string title;
+};
+
+// The media that an engine plays.
+struct PlayRecord {
+    std::string dramaId;
+    std::string episodeId;
+    std::string requestedEpisodeId;
+    int episodeIndex = -1;
+    int category = 0;
+    std::string url;
+    std::string uuid; // of the play request
+    std::string definition;
+    std::string requestedDefinition;
+    float rate = 1.0f;
+    float requestedRate = 1.0f;
+    std::string payType = "vip";
+    bool isOnline = true;
+    bool isTracked = true;
+    bool isFullScreen = false;
+    std::uint32_t trialPosition = 0; // ms; 0: no trial
+    std::uint32_t secondTrialPosition = 0;
+    std::wstring title;
+    int durationMs = 0;
+    PlaySourceInfo source;
+
+    int subtitleMode = 0;
+    bool hasAddedSubtitle = false;
+    std::vector<channel::SubTitleStruct> subtitles;
+    std::vector<std::string> addedSubtitleUrls;
+
+    // Milliseconds since 1970
+    std::int64_t requestTime = 0;
+    std::int64_t responseTime = 0;
+    std::int64_t firstFrameTime = 0;
+    std::int64_t lastErrorReportTime = 0;
+};

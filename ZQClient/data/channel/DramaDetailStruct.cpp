@@ -1,0 +1,181 @@
+#include "ZQClient/data/channel/DramaDetailStruct.h"
+
+#include "ZQClient/data/channel/BadgeTable.h"
+#include "ZQClient/data/json/Answer.h"
+
+namespace channel {
+
+using namespace data;
+
+constexpr auto Table(Of<DefinitionStruct>)
+{
+    using R = DefinitionStruct;
+    return Record{
+        kBreaksAll,
+        Member("code", &R::code),
+        Member("description", &R::description),
+        Then{[](R& definition) { definition.is1080 = definition.description.find("1080") != std::string::npos; }},
+    };
+}
+
+constexpr auto Table(Of<SubTitleStruct>)
+{
+    using R = SubTitleStruct;
+    return Record{
+        kBreaksAll,
+        Member("translateType", &R::translateType),
+        Member("language", &R::language),
+        Member("languageAbbr", &R::languageAbbr),
+        Member("subtitlingUrl", &R::subtitlingUrl),
+    };
+}
+
+constexpr auto Table(Of<EpisodeStruct>)
+{
+    using R = EpisodeStruct;
+    return Record{
+        kBecomesDefault,
+        As<NumberAsText<std::uint64_t>>("id", &R::id),
+        Member("totalTime", &R::totalTime),
+        Member("seriesNo", &R::seriesNo),
+        Member("name", &R::name),
+        Member("vid", &R::vid),
+        Member("paidMode", &R::paidMode, 1),
+        List("definitionList", &R::definitionList, Need::Key),
+        List("subtitlingList", &R::subtitlingList, Need::Key),
+    };
+}
+
+constexpr auto Table(Of<DramaTypeStruct>)
+{
+    using R = DramaTypeStruct;
+    return Record{
+        kBecomesDefault,
+        Member("drameName", &R::drameName),
+        Member("drameType", &R::drameType),
+    };
+}
+
+constexpr auto Table(Of<UpdateInfoStruct>)
+{
+    return Record{
+        kBecomesDefault,
+        Member("updateStatus", &UpdateInfoStruct::updateStatus),
+    };
+}
+
+constexpr auto Table(Of<StarStruct>)
+{
+    using R = StarStruct;
+    return Record{
+        kBreaksAll,
+        Member("starId", &R::starId),
+        Member("image", &R::image),
+        Member("roleName", &R::roleName),
+        Member("localName", &R::localName),
+    };
+}
+
+constexpr auto Table(Of<LikeDramaStruct>)
+{
+    using R = LikeDramaStruct;
+    return Record{
+        kBecomesDefault,
+        As<DecimalText>("id", &R::id),
+        Member("category", &R::category),
+        Member("name", &R::name),
+        Member("coverHorizontalUrl", &R::coverHorizontalUrl),
+        Member("coverVerticalUrl", &R::coverVerticalUrl),
+        Member("score", &R::score),
+        Member("year", &R::year),
+        Member("collect", &R::collect),
+        Member("introduction", &R::introduction),
+        Object("rankInfo", &R::rankInfo),
+        Object("drameTypeVo", &R::drameTypeVo),
+        List("tagList", &R::tagList),
+        List("areaList", &R::areaList),
+        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceNum", &R::resourceNum),
+        List("cornerInfoList", &R::cornerInfoList),
+    };
+}
+
+constexpr auto Table(Of<RefDramaStruct>)
+{
+    using R = RefDramaStruct;
+    return Record{
+        kBecomesDefault,
+        As<DecimalText>("id", &R::id),
+        Member("name", &R::name),
+        Member("coverVerticalUrl", &R::coverVerticalUrl),
+        Member("coverHorizontalUrl", &R::coverHorizontalUrl),
+        Member("category", &R::category),
+        Member("seriesNo", &R::seriesNo),
+        Member("seriesName", &R::seriesName),
+        Member("subType", &R::subType),
+        Member("websiteParam", &R::websiteParam),
+        Object("drameTypeVo", &R::drameTypeVo),
+        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceNum", &R::resourceNum),
+        List("cornerInfoList", &R::cornerInfoList),
+    };
+}
+
+namespace {
+
+// Some series come without numbers. Every episode also tells which drama it belongs to.
+void CompleteEpisodes(DramaDetailStruct& detail)
+{
+    const bool unnumbered = !detail.episodeVo.empty() && detail.episodeVo.back().seriesNo <= 0;
+    int number = 0;
+    for (EpisodeStruct& episode : detail.episodeVo) {
+        if (unnumbered)
+            episode.seriesNo = ++number;
+        episode.dramaId = detail.id;
+        episode.category = detail.category;
+    }
+}
+
+} // namespace
+
+constexpr auto Table(Of<DramaDetailStruct>)
+{
+    using R = DramaDetailStruct;
+    return Record{
+        kBreaksAll,
+        Member("category", &R::category),
+        Member("episodeCount", &R::episodeCount),
+        Member("score", &R::score),
+        Member("seriesNo", &R::seriesNo),
+        Member("year", &R::year),
+        Member("id", &R::id),
+        Member("name", &R::name),
+        Member("coverHorizontalUrl", &R::coverHorizontalUrl),
+        Member("coverVerticalUrl", &R::coverVerticalUrl),
+        Member("introduction", &R::introduction),
+        Member("collect", &R::collect),
+        List("starList", &R::starList),
+        List("tagList", &R::tagList, Need::Key),
+        List("areaList", &R::areaList),
+        List("episodeVo", &R::episodeVo, Need::Key),
+        Then{CompleteEpisodes},
+        Object("drameTypeVo", &R::drameTypeVo, Need::Key),
+        List("likeList", &R::likeList),
+        List("refList", &R::refList),
+        Object("updateInfo", &R::updateInfo),
+        Member("reserved", &R::reserved),
+        Member("reserveNum", &R::reserveNum),
+        Then{[](R& detail) {
+            if (detail.reserveNum.empty())
+                detail.reserveNum = "1.0K";
+        }},
+    };
+}
+
+DramaDetailStruct drama_parser::ParseDetail(const std::string& answer)
+{
+    return ParseRecord<DramaDetailStruct>(
+        {.parser = "channel::drama_parser::ParseDetail", .wrong_data = "parse json failed, null data: "}, answer);
+}
+
+} // namespace channel

@@ -1,0 +1,214 @@
+#include "ZQClient/data/channel/HistoryStruct.h"
+
+#include "ZQClient/data/channel/BadgeTable.h"
+#include "ZQClient/data/json/Answer.h"
+#include "uikit/core/LangStrings.h"
+#include "utility/Time.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace channel {
+
+using namespace data;
+
+// What is sent is what is read, but for the parts that only describe the album.
+constexpr auto Table(Of<HistoryAlbumStruct>)
+{
+    using R = HistoryAlbumStruct;
+    return Record{
+        kBreaksAll,
+        Member("category", &R::category),
+        As<NumberAsText<std::int64_t>>("contentEpisodeId", &R::contentEpisodeId),
+        Member("contentId", &R::contentId),
+        Member("definition", &R::definition),
+        Member("episodeNo", &R::episodeNo),
+        Member("progress", &R::progress),
+        Member("timestamp", &R::timestamp),
+        Member("totalDuration", &R::totalDuration),
+        ReadOnly{Member("contentTitle", &R::contentTitle)},
+        ReadOnly{Member("horizontalUrl", &R::horizontalUrl)},
+        ReadOnly{Member("resourceStatus", &R::resourceStatus, -1)},
+        ReadOnly{Member("resourceNum", &R::resourceNum)},
+        ReadOnly{List("cornerInfoList", &R::cornerInfoList)},
+        ReadOnly{Member("score", &R::score)},
+        Then{[](R& record) { record.state = HISTORY_STATE_FROM_SERVICE; }},
+    };
+}
+
+constexpr auto Table(Of<HistoryDeleteKey>)
+{
+    using R = HistoryDeleteKey;
+    return Record{
+        kBreaksAll,
+        Member("contentId", &R::contentId),
+        Member("category", &R::category),
+    };
+}
+
+namespace {
+
+constexpr std::uint64_t kDayInMS = 24 * 60 * 60 * 1000;
+
+// The number that a text begins with, 0 without one.
+std::int64_t LeadingNumber(const std::string& text)
+{
+    std::int64_t number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
+}
+
+struct DateGroup {
+    const wchar_t* title;
+    const wchar_t* key;
+    int days_back; // from the start of today
+};
+constexpr DateGroup kDateGroups[] = {
+    {L"今天", L"STRID_TODAY", 0},
+    {L"七日内", L"STRID_IN_SEVEN", 6},
+    {L"更早", L"STRID_EARLIER", 60},
+};
+
+// Sorts the records, newest first, and gives each group those that are older than the group before reaches.
+template <class Add>
+void SplitByDate(std::vector<HistoryAlbumStruct>& records, Add add)
+{
+    std::ranges::sort(records, historyparser::NewerFirst);
+    const std::uint64_t today = utility::time::GetTimestampOfClockInMS(0, 0, 0);
+    auto next = records.cbegin();
+    for (const DateGroup& group : kDateGroups) {
+        const auto first = next;
+        const std::uint64_t start = today - std::min(today, group.days_back * kDayInMS);
+        next = std::find_if(first, records.cend(), [&](const auto& record) { return record.timestamp < start; });
+        add(group, first, next);
+    }
+}
+
+} // namespace
+
+std::string BuildHistoryUploadBody(const HistoryUploadList& records)
+{
+    HistoryUploadList sent;
+    std::ranges::copy_if(records, std::back_inserter(sent),
+                         [](const auto& record) { return LeadingNumber(record.contentEpisodeId) != 0; });
+    return ToJson(sent);
+}
+
+namespace historyparser {
+
+std::vector<HistoryAlbumStruct> ParseHistoryData(const std::string& answer)
+{
+    return ParseList<HistoryAlbumStruct>(
+        {.parser = "channel::historyparser::ParseHistoryData", .exception = nullptr, .needs_message = false}, answer);
+}
+
+bool ParseHistoryDeleteResponse(const std::string& answer)
+{
+    return Judge({.parser = "channel::historyparser::ParseHistoryDeleteResponse"}, answer).good;
+}
+
+bool NewerFirst(const HistoryAlbumStruct& a, const HistoryAlbumStruct& b)
+{
+    return a.timestamp > b.timestamp;
+}
+
+void RemoveIncompleteHistory(std::vector<HistoryAlbumStruct>& records)
+{
+    std::erase_if(records,
+                  [](const auto& record) { return record.contentEpisodeId.empty() || record.totalDuration <= 0; });
+}
+
+std::vector<HistoryGroupStruct> GroupHistoryByDate(std::vector<HistoryAlbumStruct>& records)
+{
+    std::vector<HistoryGroupStruct> groups;
+    SplitByDate(records, [&](const DateGroup& group, auto first, auto last) {
+        groups.push_back({.title = group.title, .titleKey = group.key, .items = {first, last}});
+    });
+    return groups;
+}
+
+std::vector<HomeSectionStruct> HistoryToAlbumGroups(std::vector<HistoryAlbumStruct>& records)
+{
+    std::vector<HomeSectionStruct> sections;
+    SplitByDate(records, [&](const DateGroup& group, auto first, auto last) {
+        HomeSectionStruct& section = sections.emplace_back();
+        section.homeSectionName = group.title;
+        section.titleKey = group.key;
+        std::transform(first, last, std::back_inserter(section.recommendContentVOList), MakeHistoryAlbum);
+    });
+    sections.pop_back(); // what is older has no section here
+    return sections;
+}
+
+AlbumStruct MakeHistoryAlbum(const HistoryAlbumStruct& record)
+{
+    AlbumStruct album;
+    album.id = LeadingNumber(record.contentId);
+    album.episodeId = record.contentEpisodeId;
+    album.title = utility::string::s2ws(record.contentTitle);
+    if (record.episodeNo > 0 && record.category != 0)
+        album.episodeLabel =
+            L" (" + ui::LangStrings::Instance()->GetText(L"STRID_EPISODE") + std::to_wstring(record.episodeNo) + L")";
+    const float watched =
+        record.totalDuration < 1 ? 0 : static_cast<float>(double(record.progress) / record.totalDuration);
+    album.subTitle = ui::LangStrings::Instance()->GetText(L"STRID_WATCHED") +
+                     std::to_wstring(static_cast<std::int64_t>(watched * 100)) + L"%";
+    album.imageUrl = record.horizontalUrl;
+    album.category = record.category;
+    album.cornerInfoList = record.cornerInfoList;
+    album.score = static_cast<float>(record.score);
+    album.sourceRecord = &record;
+    return album;
+}
+
+std::vector<HistoryAlbumStruct> MergeLocalHistory(const std::vector<HistoryAlbumStruct>& service,
+                                                  const std::vector<HistoryAlbumStruct>& local,
+                                                  std::vector<HistoryAlbumStruct>& inserted,
+                                                  std::vector<HistoryAlbumStruct>& replaced)
+{
+    std::vector<HistoryAlbumStruct> merged = local;
+    std::ranges::sort(merged, NewerFirst);
+    for (const HistoryAlbumStruct& record : service) {
+        const int result = MergeHistoryRow(merged, record);
+        if (result == MERGE_APPENDED)
+            inserted.emplace_back(record).state = HISTORY_STATE_FROM_SERVICE;
+        else if (result == MERGE_REPLACED)
+            replaced.push_back(merged.back());
+    }
+    std::ranges::sort(merged, NewerFirst);
+    return merged;
+}
+
+int MergeHistoryRow(std::vector<HistoryAlbumStruct>& merged, const HistoryAlbumStruct& from_service)
+{
+    const auto found = std::ranges::find(merged, from_service.contentId, &HistoryAlbumStruct::contentId);
+    if (found == merged.end()) {
+        merged.push_back(from_service);
+        return MERGE_APPENDED;
+    }
+    if (found->timestamp < from_service.timestamp) {
+        merged.erase(found);
+        merged.push_back(from_service);
+        return MERGE_REPLACED;
+    }
+
+    // What was watched here last stays; the service knows best how the album looks.
+    if (!from_service.horizontalUrl.empty())
+        found->horizontalUrl = from_service.horizontalUrl;
+    found->cornerInfoList = from_service.cornerInfoList;
+    found->score = from_service.score;
+    if (found->contentTitle == from_service.contentTitle)
+        return MERGE_KEPT;
+
+    // The title is in another language now: the changed record must be stored again.
+    found->contentTitle = from_service.contentTitle;
+    std::rotate(found, found + 1, merged.end());
+    return MERGE_REPLACED;
+}
+
+} // namespace historyparser
+
+} // namespace channel
+
+template std::string data::ToJson(const channel::HistoryDeleteKey&);
+template std::string data::ToJson(const std::vector<channel::HistoryDeleteKey>&);

@@ -1,0 +1,50 @@
+#include "ZQClient/data/channel/RankListStruct.h"
+
+#include "ZQClient/data/channel/BadgeTable.h"
+#include "ZQClient/data/json/Answer.h"
+
+namespace channel {
+
+using namespace data;
+
+constexpr auto Table(Of<RankContentStruct>)
+{
+    using R = RankContentStruct;
+    return Record{
+        kBecomesDefault,
+        As<DecimalText>("contentId", &R::contentId),
+        Member("category", &R::category),
+        Member("title", &R::title),
+        Member("rankingValue", &R::rankingValue),
+        Member("verticalImage", &R::verticalImage),
+        Member("jumpAddress", &R::jumpAddress),
+        Then{[](R& entry) { ReadJumpAddress(entry.jumpAddress, true, entry.contentId, entry.category); }},
+        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceNum", &R::resourceNum),
+        List("cornerInfoList", &R::cornerInfoList),
+        Member("score", &R::score),
+    };
+}
+
+constexpr auto Table(Of<RankListStruct>)
+{
+    using R = RankListStruct;
+    return Record{
+        kBecomesDefault,
+        Member("endFlag", &R::endFlag),
+        Member("homeSectionName", &R::homeSectionName),
+        Member("cnName", &R::cnName),
+        Member("rankingId", &R::rankingId),
+        Member("title", &R::title),
+        Member("cnTitle", &R::cnTitle),
+        Member("totalElements", &R::totalElements),
+        List("rankingContents", &R::rankingContents, Need::Right),
+    };
+}
+
+std::vector<RankListStruct> rank_list_parser::ParseRankListData(const std::string& answer)
+{
+    return ParseList<RankListStruct>({.parser = "channel::rank_list_parser::ParseRankListData"}, answer);
+}
+
+} // namespace channel

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "ZQClient/data/json/Record.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+// Judges the answers of the service: {"code": ..., "msg": ..., "data": ...}.
+namespace data {
+
+// How one parser takes its answers. A text is what it logs, followed by the answer when it ends in a colon and a
+// blank; null means that it keeps silent.
+struct AnswerRules {
+    const char* parser; // its qualified name heads each of its log lines
+    const char* success = "00000";
+    const char* not_json = nullptr;
+    const char* wrong_code = "parse json failed: ";
+    const char* wrong_data = nullptr;
+    const char* exception = "parse json exception: "; // followed by what went wrong
+    bool needs_message = true;                        // a wrong code without "msg" is an exception
+    bool needs_object = true;                         // an answer that is no object is an exception
+};
+
+// Takes a value and says whether it was of the right kind; throws when something in it is broken.
+using ReadJson = std::function<bool(const JsonValue& value)>;
+
+// Hands over what a text holds, whatever it is. False after any failure; never throws.
+bool ReadText(const AnswerRules& rules, const std::string& text, const ReadJson& read);
+
+struct Judgement {
+    bool good = false;
+    std::string code;    // empty when there was none to read
+    std::string message; // with a wrong code
+};
+
+// Hands over "data" when the code is right; without `read_data` the code alone decides. Never throws.
+Judgement Judge(const AnswerRules& rules, const std::string& answer, const ReadJson& read_data = nullptr);
+
+// One line in the log: the parser's name, the text, and the answer with its secrets masked.
+void LogAnswer(const AnswerRules& rules, const char* text, const std::string& answer);
+
+// What `read` makes of "data"; a default result after any failure.
+template <class Result, class Read>
+Result ParseAnswer(const AnswerRules& rules, const std::string& answer, Read read)
+{
+    Result result{};
+    if (!Judge(rules, answer, [&](const JsonValue& data) { return read(data, result); }).good)
+        result = Result{};
+    return result;
+}
+
+// "data" as a list of records.
+template <class Item>
+std::vector<Item> ParseList(const AnswerRules& rules, const std::string& answer)
+{
+    return ParseAnswer<std::vector<Item>>(rules, answer, [](const JsonValue& data, std::vector<Item>& result) {
+        if (data.is_array())
+            ReadValue(data, result);
+        return data.is_array();
+    });
+}
+
+// "data" as one record.
+template <class Item>
+Item ParseRecord(const AnswerRules& rules, const std::string& answer)
+{
+    return ParseAnswer<Item>(rules, answer, [](const JsonValue& data, Item& result) {
+        if (data.is_object())
+            ReadValue(data, result);
+        return data.is_object();
+    });
+}
+
+} // namespace data

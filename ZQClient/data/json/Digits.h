@@ -1,0 +1,23 @@
+#pragma once
+
+#include <charconv>
+#include <stdexcept>
+#include <string_view>
+
+namespace data {
+
+inline bool BeginsWithDigit(std::string_view text)
+{
+    return !text.empty() && text[0] >= '0' && text[0] <= '9';
+}
+
+// The number that a text begins with, whatever the locale. Throws when a float can't hold it.
+inline float LeadingFloat(std::string_view text)
+{
+    float number = 0;
+    if (std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc::result_out_of_range)
+        throw std::out_of_range("a number is out of range");
+    return number;
+}
+
+} // namespace data

@@ -1,0 +1,139 @@
+#include "ZQClient/data/search/SearchStruct.h"
+
+#include "ZQClient/data/channel/BadgeTable.h"
+#include "ZQClient/data/json/Answer.h"
+
+namespace search {
+
+using namespace data;
+
+constexpr auto Table(Of<CategoryTag>)
+{
+    using R = CategoryTag;
+    return Record{
+        kBreaksAll,
+        Member("id", &R::id),
+        Member("name", &R::name),
+    };
+}
+
+constexpr auto Table(Of<EpisodeStructInSearchAlbum>)
+{
+    using R = EpisodeStructInSearchAlbum;
+    return Record{
+        kBreaksAll,
+        Member("ellipsis", &R::ellipsis),
+        Member("paidMode", &R::paidMode),
+        Member("seriesNo", &R::seriesNo),
+    };
+}
+
+constexpr auto Table(Of<SearchResultItem>)
+{
+    using R = SearchResultItem;
+    return Record{
+        Broken{.becomes_default = true, .also_without_object = false},
+        As<DecimalText>("id", &R::id),
+        Member("name", &R::name),
+        Member("domainType", &R::domainType),
+        Member("coverHorizontalUrl", &R::coverHorizontalUrl),
+        Member("coverVerticalUrl", &R::coverVerticalUrl),
+        Member("releaseTime", &R::releaseTime),
+        Member("score", &R::score),
+        Member("introduction", &R::introduction),
+        Member("sort", &R::sort),
+        Member("subType", &R::subType),
+        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceNum", &R::resourceNum),
+        List("cornerInfoList", &R::cornerInfoList),
+        List("episodeVo", &R::episodeVo, Need::RightIfPresent),
+        HasObject("rankInfo", &R::hasRankInfo),
+        Object("rankInfo", &R::rankInfo),
+        List("categoryTag", &R::categoryTag, Need::RightIfPresent),
+    };
+}
+
+constexpr auto Table(Of<HotSearchItem>)
+{
+    using R = HotSearchItem;
+    return Record{
+        kBreaksAll,
+        Member("id", &R::id),
+        Member("title", &R::title),
+        Member("category", &R::category),
+        Member("introduction", &R::introduction),
+        As<NumberAsText<int>>("releaseTime", &R::releaseTime),
+        Member("score", &R::score),
+        As<NumberAsText<int>>("viewCount", &R::viewCount),
+        Member("coverVerticalUrl", &R::coverVerticalUrl),
+        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceNum", &R::resourceNum),
+        List("tagList", &R::tagList),
+        List("cornerInfoList", &R::cornerInfoList),
+        HasObject("rankInfo", &R::hasRankInfo),
+        Object("rankInfo", &R::rankInfo),
+    };
+}
+
+constexpr auto Table(Of<SearchPlaceHolder>)
+{
+    using R = SearchPlaceHolder;
+    return Record{
+        kBreaksAll,
+        Member("language", &R::language),
+        Member("placeHolder", &R::placeHolder),
+    };
+}
+
+constexpr auto Table(Of<SearchAlbumEpisodeInfo>)
+{
+    using R = SearchAlbumEpisodeInfo;
+    return Record{
+        kBreaksAll,
+        Member("id", &R::id),
+        Member("name", &R::name),
+        Member("seriesNo", &R::seriesNo),
+        Member("paidMode", &R::paidMode),
+    };
+}
+
+namespace search_parser {
+
+SearchResultPage ParseSearchResult(const std::string& answer)
+{
+    SearchResultPage page;
+    page.results = ParseList<SearchResultItem>({.parser = "search::search_parser::ParseSearchResult"}, answer);
+    return page;
+}
+
+std::vector<std::wstring> ParseSearchLenovo(const std::string& answer)
+{
+    using Texts = std::vector<std::wstring>;
+    return ParseAnswer<Texts>({.parser = "search::search_parser::ParseSearchLenovo"}, answer,
+                              [](const JsonValue& data, Texts& texts) {
+                                  if (!data.is_object() || !data.get_object().at("searchResults").is_array())
+                                      return false;
+                                  ReadValue(data.get_object().at("searchResults"), texts);
+                                  std::erase(texts, L"");
+                                  return true;
+                              });
+}
+
+std::vector<HotSearchItem> ParseHotSearchList(const std::string& answer)
+{
+    return ParseList<HotSearchItem>({.parser = "search::search_parser::ParseHotSearchList"}, answer);
+}
+
+std::vector<SearchPlaceHolder> ParseSearchPlaceHolder(const std::string& answer)
+{
+    return ParseList<SearchPlaceHolder>({.parser = "search::search_parser::ParseSearchPlaceHolder"}, answer);
+}
+
+std::vector<SearchAlbumEpisodeInfo> ParseSearchAlbumEpisodeInfo(const std::string& answer)
+{
+    return ParseList<SearchAlbumEpisodeInfo>({.parser = "search::search_parser::ParseSearchAlbumEpisodeInfo"}, answer);
+}
+
+} // namespace search_parser
+
+} // namespace search

@@ -1,0 +1,138 @@
+#include "Support.h"
+
+#include "ZQClient/data/channel/CollectStruct.h"
+#include "ZQClient/data/channel/DanmuStruct.h"
+#include "ZQClient/data/channel/DramaDetailStruct.h"
+#include "ZQClient/data/channel/HistoryStruct.h"
+#include "ZQClient/data/channel/NavigatorStruct.h"
+#include "ZQClient/data/channel/PlayInfoStruct.h"
+#include "ZQClient/data/channel/RankListStruct.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/data/update/UpdateStruct.h"
+
+#include <doctest/doctest.h>
+
+#include <functional>
+
+// Each parser judges the same unusable answers, and each logs or keeps silent in its own way.
+TEST_CASE("unusable answers give nothing and are logged as each parser does")
+{
+    using Parse = std::function<bool(const std::string&)>; // whether anything came of it
+    const Parse ranks = [](const auto& text) { return !channel::rank_list_parser::ParseRankListData(text).empty(); };
+    const Parse navigation = [](const auto& text) { return !channel::navigator_parser::Parse(text).empty(); };
+    const Parse history = [](const auto& text) { return !channel::historyparser::ParseHistoryData(text).empty(); };
+    const Parse comments = [](const auto& text) { return !channel::danmu_parser::ParseRealTimeDanmu(text).empty(); };
+    const Parse detail = [](const auto& text) { return !channel::drama_parser::ParseDetail(text).episodeVo.empty(); };
+    const Parse download = [](const auto& text) {
+        return !channel::drama_parser::ParseDownloadSruct(text).newSign.empty();
+    };
+    const Parse user = [](const auto& text) { return login::login_parser::ParsePersonalInfo(text).userId != 0; };
+    const Parse refresh = [](const auto& text) { return !login::refresh_token::ParseRefreshToken(text).empty(); };
+    const Parse version = [](const auto& text) { return update::parser::ParseUpdateInfo(text).updateStatus != 0; };
+
+    const struct {
+        const char* what;
+        Parse parse;
+        std::string answer;
+        std::string logged; // how the line begins; empty: none
+    } cases[] = {
+        {"not JSON", ranks, "<html>", ""},
+        {"not JSON, user", user, "<html>", "login::login_parser::ParsePersonalInfo parse json failed: <html>"},
+        {"no object", ranks, "[]", "channel::rank_list_parser::ParseRankListData parse json exception: "},
+        {"no object, refresh", refresh, "[]", ""},
+        {"no code", ranks, R"({"data":[]})", "channel::rank_list_parser::ParseRankListData parse json exception: "},
+        {"code is a number", ranks, R"({"code":0,"data":[]})",
+         "channel::rank_list_parser::ParseRankListData parse json exception: "},
+        {"wrong code", ranks, R"({"code":"0000","msg":"m","data":[]})",
+         R"(channel::rank_list_parser::ParseRankListData parse json failed: {"code":"0000","msg":"m","data":[]})"},
+        {"wrong code without msg", ranks, R"({"code":"A1"})",
+         "channel::rank_list_parser::ParseRankListData parse json exception: "},
+        {"wrong code without msg, history", history, R"({"code":"A1"})",
+         "channel::historyparser::ParseHistoryData parse json failed: "},
+        {"wrong code, refresh", refresh, R"({"code":"A1","msg":"m"})",
+         "login::refresh_token::ParseRefreshToken parse json wrong code: "},
+        {"another parser's success", comments, R"({"code":"00000","msg":"","data":{"danmuList":[]}})",
+         "channel::danmu_parser::ParseRealTimeDanmu parse json failed: "},
+        {"no data", ranks, R"({"code":"00000"})",
+         "channel::rank_list_parser::ParseRankListData parse json exception: "},
+        {"no data, history", history, R"({"code":"00000"})", ""},
+        {"data of another kind", ranks, Answer("{}"), ""},
+        {"data of another kind, navigation", navigation, Answer("null"),
+         "channel::navigator_parser::Parse parse json failed, get empty data.\n"},
+        {"data of another kind, detail", detail, Answer("null"),
+         "channel::drama_parser::ParseDetail parse json failed, null data: {"},
+        {"no address, download", download, R"({"code":"0000","data":{"newSign":"x"}})",
+         "channel::drama_parser::ParseDownloadSruct parse json key failed: "},
+        {"broken record, version", version, Answer(R"({"updateInfo":{"updateStatus":"2"}})"), ""},
+        {"invalidated", user, "invalidate", "login::login_parser::ParsePersonalInfo parse json failed: "},
+    };
+    LoggedErrors errors;
+    for (const auto& one : cases) {
+        CAPTURE(one.what);
+        CHECK_FALSE(one.parse(one.answer));
+        const std::string logged = errors.Take();
+        CAPTURE(logged);
+        CHECK(logged.starts_with(one.logged));
+        CHECK(logged.empty() == one.logged.empty());
+    }
+}
+
+TEST_CASE("a sign-in token never reaches the log")
+{
+    LoggedErrors errors;
+    login::refresh_token::ParseRefreshToken(R"({"code":"A1","msg":"m","data":"secret"})");
+    login::login_parser::ParseLoginInfo(R"({"code":"A1","msg":"m","data":{"token":"secret","jwtToken":"secret"}})");
+    channel::drama_parser::ParseDownloadSruct(R"({"code":"0000","data":{"newSign":"secret"}})");
+    const std::string logged = errors.Take();
+    CHECK(logged.find("A1") != std::string::npos);
+    CHECK(logged.find("secret") == std::string::npos);
+}
+
+TEST_CASE("yes or no")
+{
+    using namespace channel::collect_parser;
+    CHECK(CollectAddDelIsSuccess(R"({"code":"00000"})"));
+    CHECK_FALSE(CollectAddDelIsSuccess(R"({"code":"A1","msg":""})"));
+    CHECK(IsCollected(Answer("true")));
+    CHECK_FALSE(IsCollected(Answer("false")));
+    CHECK_FALSE(IsCollected(Answer("1")));
+    CHECK(login::check_token::IsTokenInvalid(R"({"code":"A0230","msg":""})"));
+    CHECK_FALSE(login::check_token::IsTokenInvalid(R"({"code":"A02300","msg":""})"));
+    CHECK_FALSE(login::check_token::IsTokenInvalid(Answer("null")));
+}
+
+TEST_CASE("what became of an order and of a redeemed code")
+{
+    using namespace pay::vip_pay_parser;
+    CHECK(IsVipPaySuccess(Answer("true")) == 1);
+    CHECK(IsVipPaySuccess(Answer("false")) == -1);
+    CHECK(IsVipPaySuccess(Answer("null")) == 0);
+    CHECK(IsVipPaySuccess(Answer("1")) == 0);
+    CHECK(IsVipPaySuccess(R"({"code":"A1","data":true})") == -1);
+
+    const struct {
+        std::string answer;
+        int days;
+        std::wstring text_id;
+        bool logged;
+    } cases[] = {
+        {Answer("30"), 30, L"STRID_VIP_REDEEM_ERR_0", false},
+        {Answer("\"30\""), -1, L"STRID_VIP_REDEEM_ERR_0", false},
+        {R"({"code":"B10003"})", -1, L"STRID_VIP_REDEEM_ERR_3", false},
+        {R"({"code":"B10005","msg":""})", -1, L"STRID_VIP_REDEEM_ERR_0", true},
+        {R"({"code":"B1003","msg":""})", -1, L"STRID_VIP_REDEEM_ERR_0", true},
+    };
+    LoggedErrors errors;
+    for (const auto& one : cases) {
+        CAPTURE(one.answer);
+        std::wstring text_id;
+        CHECK(IsSubmitVipSuccess(one.answer, text_id) == one.days);
+        CHECK(text_id == one.text_id);
+        CHECK(errors.Take().empty() != one.logged);
+    }
+
+    std::string message;
+    CHECK(ParseVipGoodPayLink(R"({"code":"A1","msg":"busy"})", message).orderSn.empty());
+    CHECK(message == "busy");
+}

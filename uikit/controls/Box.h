@@ -16,6 +16,7 @@ public:
     ~Box() override;
 
     std::wstring GetType() const override { return L"Box"; }
+    UIAControlProvider* GetUIAProvider() override;
     void SetAttribute(const std::wstring& name, const std::wstring& value) override;
 
     // ---- Children, in the order of layout and painting. Adding gives them to the box.
@@ -52,6 +53,9 @@ public:
     virtual Layout* GetLayout() const { return layout_.get(); }
     virtual void ResetLayout(std::unique_ptr<Layout> layout);
     virtual UiRect GetPaddingPos() const; // the room of the children
+    // Whether the box can scroll now, and how far its content is moved to the left and up.
+    virtual bool IsScrollable() const { return false; }
+    virtual CPoint GetContentOffset() const { return {}; }
 
     // ---- Events of the box and of everything below it
     void AttachBubbledEvent(EventType type, EventCallback callback) { bubbled_events_[type] += std::move(callback); }
@@ -76,7 +80,7 @@ public:
     void ClearImageCache() override;
 
 protected:
-    Control* FindInChildren(const FindControlProc& find, std::uint32_t flags, CPoint point, CPoint scroll_offset);
+    Control* FindInBox(const FindControlProc& find, std::uint32_t flags, CPoint point, CPoint scroll_offset);
     // Paints one child, in the box's state where that is asked for.
     void PaintItem(Control& child, IRenderContext& context, const UiRect& update);
     UiRect WithoutPadding(UiRect rect) const;
@@ -87,8 +91,8 @@ protected:
 
 private:
     void TakeIn(Control* control);
-    void Dispose(Control* control);
-    void DisposeAll();
+    void DisposeOf(std::vector<Control*> controls);
+    void LetGo(Control* control);
 
     EventMap bubbled_events_;
     EventMap xml_bubbled_events_;
@@ -124,7 +128,7 @@ public:
 
 class TileBox : public Box {
 public:
-    TileBox();
+    TileBox() : Box(std::make_unique<TileLayout>()) { mouse_enabled_ = true; }
     std::wstring GetType() const override { return L"TileBox"; }
     // Removes all of them with one new layout; false when none was there.
     virtual bool RemoveItems(const std::vector<Control*>& controls) { return RemoveItemsFrom(controls); }

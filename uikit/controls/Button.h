@@ -11,6 +11,7 @@ public:
     ButtonTemplate();
 
     std::wstring GetType() const override { return L"Button"; }
+    UIAControlProvider* GetUIAProvider() override;
     std::uint32_t GetControlFlags() const override;
     void Activate() override;
     void HandleMessage(EventArgs& event) override;

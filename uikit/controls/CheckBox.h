@@ -12,6 +12,7 @@ public:
     ~CheckBoxTemplate() override;
 
     std::wstring GetType() const override { return L"CheckBox"; }
+    UIAControlProvider* GetUIAProvider() override;
     void SetAttribute(const std::wstring& name, const std::wstring& value) override;
 
     bool IsSelected() const { return selected_; }
@@ -21,7 +22,6 @@ public:
 
     void SetFont(const std::wstring& id) override;
     bool HasHotState() const override;
-    void SetSelectedTextColor(const std::wstring& color) { this->ChangeLook(selected_text_color_, color); }
     void SetSelectedTextColor(int state, const std::wstring& color);
     void SetSelectedStateColor(int state, const std::wstring& color);
     void SetSelectedStateImage(int state, const std::wstring& image);

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 #include <functional>
-#include <list>
+#include <map>
 #include <memory>
 #include <string>
 
@@ -70,9 +70,9 @@ public:
     virtual void HandleMessageTemplate(EventArgs& event);
     virtual void HandleMessage(EventArgs& event);
 
-    // Run by the destructor. Detaching removes the first callback that holds a function of the same type.
-    void AttachCallback(std::function<void()> callback) { destroy_callbacks_.push_back(std::move(callback)); }
-    void DetachCallback(const std::function<void()>& callback);
+    // Run by the destructor. The number takes the callback back.
+    int AttachCallback(std::function<void()> callback);
+    void DetachCallback(int number) { destroy_callbacks_.erase(number); }
 
     // ---- Visibility and input
     virtual void SetVisible(bool value);
@@ -114,11 +114,11 @@ public:
     CSize EstimateSize(CSize available) override;
     // The size of the control's text; it may ask for another estimate next time.
     virtual CSize EstimateText(CSize available, bool& re_estimate);
-    UiRect GetPos(bool withShadow = true) const override;
+    UiRect GetPos(bool with_shadow = true) const override;
     void SetPos(UiRect rect) override;
     virtual UiRect GetMargin() const { return margin_; } // as the layouts use it
     virtual UiRect GetMarginOriginal() const;            // as it was given
-    virtual void SetMargin(UiRect margin, bool forced = false, bool needDpiScale = true);
+    virtual void SetMargin(UiRect margin, bool forced = false, bool need_dpi_scale = true);
     CPoint GetRenderOffset() const { return render_offset_; }
     void SetRenderOffset(CPoint offset); // content appears moved by minus the offset
     void SetRenderOffsetX(int x) { SetRenderOffset({x, render_offset_.y}); }
@@ -209,7 +209,7 @@ public:
     virtual void GetImageDestAndSource(const ImageDrawParams& params, const Image& image, bool mirror,
                                        UiRect& destination, UiRect& source) const;
     // Resolves and decodes the picture where that is not done yet; false when there is none.
-    bool GetImage(Image& image, int width = 0, int height = 0) const;
+    bool GetImage(Image& image, int width = 0, int height = 0);
     // The control's own surface; also measures text without a window.
     IRenderContext& GetRenderContext();
     const UiRect& GetPaintRect() const { return paint_rect_; }
@@ -229,7 +229,7 @@ public:
     void StopGifPlay(int frame = -1);
     void StopGifPlayForUI(bool broadcast, int frame = -1);
     int GetGifFrameIndex(int frame) const;
-    CEventSource& OnGifEvent(EventType type) { return gif_events_[type]; }
+    CEventSource& OnGifEvent() { return gif_events_; }
 
     // For screen readers; made when first asked for.
     virtual UIAControlProvider* GetUIAProvider();
@@ -255,10 +255,10 @@ protected:
     virtual Image* GetEstimateImage();
 
     // ---- For derived classes
-    // Hands the event to the parent box; without one, to the class's own handling below this one.
-    bool PassToParent(EventArgs& event);
+    void PassToParent(EventArgs& event);
     // Runs a type's handlers, then those for all events. False when the control was destroyed meanwhile.
     bool RunHandlers(const EventMap& handlers, EventArgs& event, bool& result);
+    bool RunOwnHandlers(EventArgs& event, bool& result);
     // A notification through the window. False when a handler destroyed the control.
     bool Notify(EventType type, WPARAM wParam = 0, LPARAM lParam = 0);
     // After a change of content: a new layout when the size follows the content, else a new picture.
@@ -272,15 +272,26 @@ protected:
         stored = value;
         Invalidate();
     }
+    // A mouse event that the control does not take goes to its parent.
+    bool PassMouseOn(EventArgs& event);
     void SetFadeHotWhenHot(int state); // a look for the hot state switches the hover fade on
-    StateImageKinds& GetStateImages() const { return *state_images_; }
-    StateColors& GetStateColors() const { return *state_colors_; }
+    StateImageKinds& GetStateImages(); // made when first asked for
+    bool HasStateImages() const { return state_images_ != nullptr; }
+    StateColors& GetStateColors();
+    bool HasHoverFade() const;
+    template <typename Provider>
+    UIAControlProvider* MakeUIAProvider()
+    {
+        if (!uia_provider_)
+            uia_provider_ = std::make_unique<Provider>(this);
+        return uia_provider_.get();
+    }
 
     EventMap events_;
     EventMap xml_events_;
     CSize estimated_size_;
     UiRect paint_rect_;
-    UIAControlProvider* uia_provider_ = nullptr;
+    std::unique_ptr<UIAControlProvider> uia_provider_;
     bool button_up_on_focus_loss_ = false;
     bool receive_pointer_ = true;
     bool context_menu_used_ = false;
@@ -292,16 +303,18 @@ protected:
     int state_ = kNormal;
 
 private:
-    void PaintToOwnSurface(IRenderContext& context, const UiRect& update, const UiRect& visible);
-    void PaintDirect(IRenderContext& context, const UiRect& update);
+    void PaintFaded(IRenderContext& context, const UiRect& visible);
+    void PaintCached(IRenderContext& context, const UiRect& visible);
+    void PaintDirect(IRenderContext& context, UiRect update);
     void PaintOutline(IRenderContext& context);
     bool HasRoundClip() const { return border_round_.cx > 0 || border_round_.cy > 0; }
-    int ShadowExtent(int blurs) const;
-    void ScaleByHover(const UiRect& item, UiRect& destination, UiRect& source) const;
-    void ResetHover(int state);
+    void ResolveImagePath(ImageDrawParams& params) const;
+    UiRect GetImageDest(const ImageDrawParams& params, bool mirror) const;
+    void ScaleByHover(UiRect& destination, UiRect& source) const;
+    void SetHoverProgress(bool hot);
 
-    EventMap gif_events_;
-    std::list<std::function<void()>> destroy_callbacks_;
+    CEventSource gif_events_;
+    std::map<int, std::function<void()>> destroy_callbacks_;
     std::unique_ptr<UserDataBase> user_data_base_;
     void* user_data_ = nullptr;
     std::unique_ptr<IRenderContext> render_context_;
@@ -333,7 +346,6 @@ private:
     int hot_image_max_scale_ = 100;
     bool circle_outline_ = false;
     bool has_bk_color_ = true;
-    bool focused_state_ = false;
     bool in_resize_notify_ = false;
     bool no_focus_ = false;
     bool clip_ = true;

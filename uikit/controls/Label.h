@@ -23,6 +23,7 @@ public:
     ~LabelTemplate() override;
 
     std::wstring GetType() const override { return L"Label"; }
+    UIAControlProvider* GetUIAProvider() override;
     void SetAttribute(const std::wstring& name, const std::wstring& value) override;
 
     virtual std::wstring GetText() const;
@@ -46,6 +47,9 @@ public:
 
     std::wstring GetStateTextColor(int state) const;
     void SetStateTextColor(int state, const std::wstring& color);
+    void SetStateTextColor2(int state, const std::wstring& color); // with it the text is a gradient
+    void SetStateTextColor2Angle(int state, const std::wstring& degrees);
+    void SetStateTextGlowColor(int state, const std::wstring& color);
     std::optional<FontVariantKey> GetChildFont(int state) const;
     void SetChildFont(int state, const std::wstring& value); // the first one of a state stays
 
@@ -71,7 +75,6 @@ protected:
 
     using FontMap = std::map<int, FontVariantKey>;
     void AddChildFont(FontMap& fonts, int state, const std::wstring& value);
-    void RefreshChildFonts(const FontMap& fonts, const std::wstring& font) const;
     UiRect GetTextRect() const;    // the control without the text padding
     std::uint32_t CurrentFormat(); // with the single-line flag written into it
 
@@ -85,10 +88,11 @@ private:
     struct TextLook; // all that one drawing of the text needs
 
     void ParseTextId(const std::wstring& id);
+    void SetAlign(const std::wstring& words);
     UiRect Measure(const std::wstring& text, int width);
+    TextLook GetLook(int state) const;
     void PaintLook(IRenderContext& context, const UiRect& rect, const std::wstring& text, const TextLook& look);
-    void PaintGlow(IRenderContext& context, const UiRect& rect, const std::wstring& text, const TextLook& look);
-    void PaintCrossFade(IRenderContext& context, const UiRect& rect);
+    void PaintCrossFade(IRenderContext& context, const UiRect& rect, const std::wstring& text);
     void PaintSegments(IRenderContext& context, const UiRect& rect, const TextLook& look);
 
     FontMap child_fonts_;

@@ -24,7 +24,7 @@ public:
     virtual CSize EstimateSizeByChild(const std::vector<Control*>& children, CSize available);
 
     virtual UiRect GetPadding() const { return padding_; }
-    virtual void SetPadding(UiRect padding, bool needDpiScale = true);
+    virtual void SetPadding(UiRect padding, bool need_dpi_scale = true);
     virtual int GetChildMargin() const { return child_margin_; }
     virtual void SetChildMargin(int margin);
     virtual int GetChildAutoMargin() const { return child_auto_margin_; }
@@ -71,7 +71,7 @@ public:
     CSize EstimateSizeByChild(const std::vector<Control*>& children, CSize available) override;
 
     CSize GetItemSize() const { return item_size_; }
-    void SetItemSize(CSize size, bool needDpiScale = true); // a width decides how many columns there are
+    void SetItemSize(CSize size, bool need_dpi_scale = true); // a width decides how many columns there are
     int GetColumns() const { return columns_; }
     void SetColumns(int columns);
 
@@ -82,6 +82,10 @@ protected:
 private:
     int HorizontalGap() const { return child_h_margin_ < 0 ? child_margin_ : child_h_margin_; }
     int VerticalGap() const { return child_v_margin_ < 0 ? child_margin_ : child_v_margin_; }
+    int ColumnsFor(int width) const;
+    int CellWidth(int width, int columns) const;
+    static int RowHeight(std::vector<Control*>::const_iterator first, std::vector<Control*>::const_iterator end,
+                         int columns, int cell_width);
 
     int child_h_margin_ = -1;
     int child_v_margin_ = -1;

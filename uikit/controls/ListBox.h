@@ -22,6 +22,7 @@ public:
     ListContainerElement();
 
     std::wstring GetType() const override { return L"ListContainerElement"; }
+    UIAControlProvider* GetUIAProvider() override;
 
     IListOwner* GetOwner() const { return owner_; }
     void SetOwner(IListOwner* owner) { owner_ = owner; }
@@ -30,6 +31,7 @@ public:
 
     // Selects the item through its list; a list never unselects one this way.
     void Selected(bool selected, bool notify = false) override;
+    void UnselectInGroup(bool notify) override { SelectOption(false, notify); }
     void SetFadeVisible(bool value) override;
     void HandleMessage(EventArgs& event) override;
     void InvokeDoubleClickEvent();
@@ -47,6 +49,7 @@ public:
     explicit ListBox(std::unique_ptr<Layout> layout = std::make_unique<Layout>());
 
     std::wstring GetType() const override { return L"ListBox"; }
+    UIAControlProvider* GetUIAProvider() override;
     void SetAttribute(const std::wstring& name, const std::wstring& value) override;
 
     int GetCurSel() const override { return current_; }

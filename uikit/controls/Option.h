@@ -4,9 +4,17 @@
 
 namespace ui {
 
+// A member of an option group, whatever it is made of.
+class GroupMember {
+public:
+    virtual ~GroupMember() = default;
+    // Another member was selected.
+    virtual void UnselectInGroup(bool notify) = 0;
+};
+
 // A check box in a named group of its window: selecting one unselects the others.
 template <typename Base>
-class OptionTemplate : public CheckBoxTemplate<Base> {
+class OptionTemplate : public CheckBoxTemplate<Base>, public GroupMember {
 public:
     ~OptionTemplate() override;
 
@@ -15,6 +23,7 @@ public:
 
     void Selected(bool selected, bool notify = false) override;
     void Activate() override;
+    void UnselectInGroup(bool notify) override { Selected(false, notify); }
 
     virtual std::wstring GetGroup() const { return group_; }
     virtual void SetGroup(const std::wstring& group);

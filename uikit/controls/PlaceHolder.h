@@ -49,8 +49,8 @@ public:
     // ---- Size: kStretch, kAuto or pixels
     int GetFixedWidth() const { return fixed_size_.cx; }
     int GetFixedHeight() const { return fixed_size_.cy; }
-    virtual void SetFixedWidth(int width, bool arrange = true, bool needDpiScale = true);
-    void SetFixedHeight(int height, bool needDpiScale = true);
+    virtual void SetFixedWidth(int width, bool arrange = true, bool need_dpi_scale = true);
+    void SetFixedHeight(int height, bool need_dpi_scale = true);
     int GetMinWidth() const { return min_size_.cx; }
     int GetMinHeight() const { return min_size_.cy; }
     int GetMaxWidth() const { return max_size_.cx; }
@@ -67,7 +67,7 @@ public:
     bool IsReEstimateSize() const { return re_estimate_; }
 
     // ---- Place, in client coordinates of the window
-    virtual UiRect GetPos(bool /*withShadow*/ = true) const { return item_rect_; }
+    virtual UiRect GetPos(bool /*with_shadow*/ = true) const { return item_rect_; }
     virtual void SetPos(UiRect rect);
     HorAlign GetHorAlignType() const { return hor_align_; }
     void SetHorAlignType(HorAlign align); // left and right change places in a mirrored control
@@ -76,7 +76,7 @@ public:
 
     // How far the scrolling boxes above have moved the control's picture.
     CPoint GetScrollOffset() const;
-    UiRect GetPosWithScrollOffset(bool withShadow = true) const;
+    UiRect GetPosWithScrollOffset(bool with_shadow = true) const;
 
     // ---- Layout and paint requests
     virtual void Arrange();

@@ -19,6 +19,7 @@ public:
     ~ScrollBar() override;
 
     std::wstring GetType() const override { return L"ScrollBar"; }
+    UIAControlProvider* GetUIAProvider() override;
     void SetAttribute(const std::wstring& name, const std::wstring& value) override;
     void SetOwner(ScrollableBox* owner) { owner_ = owner; }
 

@@ -17,6 +17,7 @@ public:
     ~ScrollableBox() override;
 
     std::wstring GetType() const override { return L"ScrollBox"; }
+    UIAControlProvider* GetUIAProvider() override;
     void SetAttribute(const std::wstring& name, const std::wstring& value) override;
 
     // ---- Position: 0 to the range on each axis
@@ -76,8 +77,8 @@ public:
     void HandleMessage(EventArgs& event) override;
     void PaintChild(IRenderContext& context, const UiRect& update) override;
     void ClearImageCache() override;
-    // How far the content is moved to the left and up.
-    CPoint GetContentOffset() const;
+    bool IsScrollable() const override { return IsVScrollBarValid() || IsHScrollBarValid(); }
+    CPoint GetContentOffset() const override;
 
 protected:
     bool MouseEnter(EventArgs& event) override;

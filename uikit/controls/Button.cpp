@@ -1,0 +1,65 @@
+#include "uikit/controls/Button.h"
+
+#include "platform/window/Messages.h"
+#include "uikit/automation/UIAProvider.h"
+#include "uikit/render/RenderContext.h"
+
+namespace ui {
+
+template <typename Base>
+ButtonTemplate<Base>::ButtonTemplate()
+{
+    this->format_ |= DT_CENTER;
+}
+
+template <typename Base>
+UIAControlProvider* ButtonTemplate<Base>::GetUIAProvider()
+{
+    return this->template MakeUIAProvider<UIAButtonProvider>();
+}
+
+template <typename Base>
+std::uint32_t ButtonTemplate<Base>::GetControlFlags() const
+{
+    return this->IsKeyboardEnabled() && this->IsEnabled() ? Base::GetControlFlags() : 0;
+}
+
+template <typename Base>
+bool ButtonTemplate<Base>::Click()
+{
+    if (!this->Notify(EventType::Click))
+        return false;
+    if (this->uia_provider_)
+        this->uia_provider_->RaiseInvoked();
+    return true;
+}
+
+template <typename Base>
+void ButtonTemplate<Base>::Activate()
+{
+    if (this->IsActivatable())
+        Click();
+}
+
+template <typename Base>
+void ButtonTemplate<Base>::HandleMessage(EventArgs& event)
+{
+    if (this->PassMouseOn(event))
+        return;
+    if (event.type == EventType::KeyDown && this->IsKeyboardEnabled() &&
+        (event.key == VK_SPACE || event.key == VK_RETURN)) {
+        this->Activate();
+        return;
+    }
+    if (event.type == EventType::InternalContextMenu) {
+        if (this->context_menu_used_)
+            this->Notify(EventType::Menu, event.wParam, event.lParam);
+        return;
+    }
+    Base::HandleMessage(event);
+}
+
+template class ButtonTemplate<Control>;
+template class ButtonTemplate<Box>;
+
+} // namespace ui

@@ -86,7 +86,7 @@ bool Box::Remove(Control* control)
 
 bool Box::RemoveAt(std::size_t index)
 {
-    return Remove(GetItemAt(index));
+    return Box::Remove(GetItemAt(index));
 }
 
 void Box::RemoveAll()

@@ -42,11 +42,11 @@ public:
     const UiRect& GetButton1Rect() const { return button1_.rect; }
     const UiRect& GetButton2Rect() const { return button2_.rect; }
 
-    void SetBkStateImage(int state, const std::wstring& image);
-    void SetButton1StateImage(int state, const std::wstring& image);
-    void SetButton2StateImage(int state, const std::wstring& image);
-    void SetThumbStateImage(int state, const std::wstring& image);
-    void SetRailStateImage(int state, const std::wstring& image);
+    void SetBkStateImage(int state, const std::wstring& image) { SetPartImage(background_, state, image); }
+    void SetButton1StateImage(int state, const std::wstring& image) { SetPartImage(button1_, state, image); }
+    void SetButton2StateImage(int state, const std::wstring& image) { SetPartImage(button2_, state, image); }
+    void SetThumbStateImage(int state, const std::wstring& image) { SetPartImage(thumb_, state, image); }
+    void SetRailStateImage(int state, const std::wstring& image) { SetPartImage(rail_, state, image); }
 
     void SetPos(UiRect rect) override;
     void SetVisible(bool value) override;
@@ -65,16 +65,16 @@ protected:
 private:
     struct Part {
         UiRect rect;
+        std::wstring place; // the same, as an image string
         int state = kNormal;
         std::unique_ptr<StateImages> images;
     };
 
-    void PlaceParts();
-    void PlaceThumb(int track_start, int track_end);
-    void PlaceAlong(UiRect& part, int start, int end) const;
     int Thickness() const { return horizontal_ ? GetFixedHeight() : GetFixedWidth(); }
     int Length() const { return horizontal_ ? GetWidth() : GetHeight(); }
-    bool RunsBackwards() const { return horizontal_ && IsMirror(); }
+    void PlaceParts();
+    void PlacePart(Part& part, int from, int to);
+    int DistanceFromStart(CPoint point) const;
 
     void Press(EventArgs& event);
     void Drag(CPoint point);
@@ -85,10 +85,8 @@ private:
     void ScrollTo(std::int64_t position);
     void SetPartStates(int state);
     void PassToOwner(EventArgs& event);
-
-    std::wstring PlaceOf(const UiRect& part) const;
-    void PaintButton(IRenderContext& context, Part& button);
-    bool PaintByState(IRenderContext& context, StateImages& images, int state, const std::wstring& place);
+    void SetPartImage(Part& part, int state, const std::wstring& image);
+    void PaintByState(IRenderContext& context, Part& part, int state);
 
     bool horizontal_ = false;
     bool show_button1_ = true;
@@ -99,10 +97,9 @@ private:
     int line_size_ = 8;
     int thumb_min_length_ = 30;
     std::int64_t press_position_ = 0;
-    std::int64_t drag_offset_ = 0;
+    int press_distance_ = 0;
     int ticks_ = 0;
     ScrollableBox* owner_ = nullptr;
-    CPoint press_point_;
     Part background_, button1_, button2_, thumb_, rail_;
     nbase::WeakCallbackFlag repeat_timer_;
 };

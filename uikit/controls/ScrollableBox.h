@@ -84,28 +84,34 @@ protected:
     bool MouseEnter(EventArgs& event) override;
     bool MouseLeave(EventArgs& event) override;
 
+    // Lays the content out in its rectangle and returns the size that it needs.
     virtual CSize CalcRequiredSize(UiRect content);
-    virtual void ProcessVScrollBar(UiRect rect, int required_height);
-    virtual void ProcessHScrollBar(UiRect rect, int required_width);
+    void StopScrollAnimations();
+    CSize GetPageSize() const;
 
 private:
-    struct Axis; // what the two axes have in common, written once
+    struct Glide; // a position on its way
 
     void Place(UiRect rect);
-    void ProcessBar(bool vertical, UiRect rect, int required);
-    void PlaceBar(bool vertical, UiRect area);
+    UiRect GetContentRect(UiRect rect) const; // without the padding and the bars that take room
+    void ProcessBar(ScrollBar* bar, UiRect rect, CSize required);
+    void ChangeBars(bool vertical, bool horizontal, const std::wstring& vertical_class,
+                    const std::wstring& horizontal_class);
     std::unique_ptr<ScrollBar> CreateBar(bool horizontal, const std::wstring& class_name);
-    void ChangeBars(bool vertical, bool horizontal, const std::wstring& class_prefix);
-    void Animate(AnimationPlayer& player, int from, int to, std::function<void(int)> step);
+    void MovePicture(int dx, int dy);
+    // One step back or on, either at once or on top of the way that is still being made.
+    void StepVertical(int direction, int step, bool animate);
+    void StepHorizontal(int direction, int step);
     void FadeBars(bool show);
-    bool HandleVertical(EventArgs& event);
-    bool HandleHorizontal(EventArgs& event);
-    bool HandleTouch(EventArgs& event);
+    bool ScrollVertically(EventArgs& event);
+    bool ScrollHorizontally(EventArgs& event);
+    bool ScrollByTouch(EventArgs& event);
 
     std::unique_ptr<ScrollBar> vertical_bar_;
     std::unique_ptr<ScrollBar> horizontal_bar_;
     int vertical_unit_ = 30;
     int horizontal_unit_ = 30;
+    int placements_ = 0;
     bool in_bar_process_ = false;
     bool hold_end_ = false;
     bool bar_float_ = true;
@@ -113,8 +119,8 @@ private:
     bool no_user_scroll_ = false;
     UiRect bar_padding_;
     CPoint last_touch_{-1, -1};
-    std::unique_ptr<AnimationPlayer> horizontal_animation_;
-    std::unique_ptr<AnimationPlayer> vertical_animation_;
+    std::unique_ptr<Glide> horizontal_glide_;
+    std::unique_ptr<Glide> vertical_glide_;
     std::unique_ptr<AnimationPlayer> offset_animation_;
 };
 

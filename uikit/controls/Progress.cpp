@@ -118,8 +118,8 @@ void Progress::PaintStatusImage(IRenderContext& context)
 
 void Progress::PaintProgressImage(IRenderContext& context, const UiRect& filled)
 {
-    std::wstring place = TextUtil::Printf(L"destscale='false' dest='%d,%d,%d,%d'", filled.left, filled.top,
-                                          filled.right, filled.bottom);
+    std::wstring place =
+        TextUtil::Printf(L"destscale='false' dest='%d,%d,%d,%d'", filled.left, filled.top, filled.right, filled.bottom);
     if (!stretch_fore_image_) {
         UiRect source = filled;
         if (GetImage(*progress_image_)) {

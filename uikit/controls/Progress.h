@@ -15,7 +15,7 @@ public:
     void SetAttribute(const std::wstring& name, const std::wstring& value) override;
 
     double GetValue() const { return value_; } // painting brings it into the range
-    void SetValue(double value);
+    virtual void SetValue(double value);
     int GetMinValue() const { return min_; }
     void SetMinValue(int value) { ChangeLook(min_, value); }
     int GetMaxValue() const { return max_; }

@@ -42,8 +42,10 @@ struct ScrollableBox::Glide {
 };
 
 ScrollableBox::ScrollableBox(std::unique_ptr<Layout> layout)
-    : Box(std::move(layout)), vertical_bar_left_(UiResources::IsRightToLeft()),
-      horizontal_glide_(std::make_unique<Glide>()), vertical_glide_(std::make_unique<Glide>())
+    : Box(std::move(layout)),
+      vertical_bar_left_(UiResources::IsRightToLeft()),
+      horizontal_glide_(std::make_unique<Glide>()),
+      vertical_glide_(std::make_unique<Glide>())
 {
     mouse_enabled_ = true;
 }

@@ -49,6 +49,11 @@ void Slider::SetProgressBarPadding(UiRect padding)
     ArrangeOrInvalidate();
 }
 
+bool Slider::HasHotState() const
+{
+    return thumb_images_->HasHotImage() || Progress::HasHotState();
+}
+
 void Slider::ClearImageCache()
 {
     Progress::ClearImageCache();
@@ -79,8 +84,7 @@ UiRect Slider::GetProgressPos() const
         return {0,
                 static_cast<int>((1 - GetFraction()) * (height - thumb_size_.cy) + thumb_size_.cy / 2 + 0.5), // NOLINT
                 width, height};
-    const int filled =
-        static_cast<int>(GetFraction() * (width - thumb_size_.cx) + thumb_size_.cx / 2 + 0.5); // NOLINT
+    const int filled = static_cast<int>(GetFraction() * (width - thumb_size_.cx) + thumb_size_.cx / 2 + 0.5); // NOLINT
     return IsMirror() ? UiRect(width - filled, 0, width, height) : UiRect(0, 0, filled, height);
 }
 
@@ -151,8 +155,8 @@ void Slider::HandleMessage(EventArgs& event)
 
 // ---- Painting
 
-template <typename Paint>
-void Slider::PaintInsidePadding(Paint paint)
+template <typename Painter>
+void Slider::PaintInsidePadding(Painter paint)
 {
     const UiRect item = item_rect_;
     const UiRect visible = paint_rect_;
@@ -174,8 +178,8 @@ void Slider::PaintStatusImage(IRenderContext& context)
 
     UiRect thumb = GetThumbRect();
     thumb.Offset(-item_rect_.left, -item_rect_.top);
-    const std::wstring place = TextUtil::Printf(L"destscale='false' dest='%d,%d,%d,%d'", thumb.left, thumb.top,
-                                                thumb.right, thumb.bottom);
+    const std::wstring place =
+        TextUtil::Printf(L"destscale='false' dest='%d,%d,%d,%d'", thumb.left, thumb.top, thumb.right, thumb.bottom);
     auto draw = [&](int state) { return DrawImage(context, (*thumb_images_)[state], place); };
     const bool special = IsMouseFocused() ? draw(kPushed)
                          : state_ == kHot ? draw(kHot)

@@ -24,6 +24,7 @@ public:
     void SetWheelEnabled(bool value) { wheel_enabled_ = value; }
 
     UiRect GetProgressPos() const override;
+    bool HasHotState() const override;
     void HandleMessage(EventArgs& event) override;
     void ClearImageCache() override;
 
@@ -34,8 +35,8 @@ protected:
 private:
     double ValueAt(CPoint point) const;
     void ChangeValue(double value);
-    template <typename Paint>
-    void PaintInsidePadding(Paint paint);
+    template <typename Painter>
+    void PaintInsidePadding(Painter paint);
 
     int step_ = 1;
     CSize thumb_size_{10, 10};

@@ -266,7 +266,8 @@ public:
 
             control->SetWindow(window_);
             if (parent && name != L"TreeNode" && !dynamic_cast<Box*>(parent)) {
-                LOG(WARNING) << "XmlBuilder::Build: " << TextUtil::UnicodeToMBCS(name) << " in a control that is no box";
+                LOG(WARNING) << "XmlBuilder::Build: " << TextUtil::UnicodeToMBCS(name)
+                             << " in a control that is no box";
                 delete control;
                 return nullptr;
             }

@@ -1,6 +1,7 @@
 #include "ZQClient/pipe/PipeServer.h"
 
 #include <doctest/doctest.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -8,6 +9,7 @@
 #include <chrono>
 #include <mutex>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "ZQClient/data/ipc/IPCMessage.h"
@@ -40,11 +42,12 @@ MainWindow& GetWindow()
 
 class RunningServer {
 public:
-    RunningServer() : thread_([this] { stopped_ = server_.Init(ipc::kSocketName); })
+    RunningServer()
     {
-        CPipeClient probe;
-        for (int i = 0; i < 200 && !probe.Open(ipc::kSocketName); ++i)
-            std::this_thread::sleep_for(10ms);
+        const auto before = Socket();
+        thread_ = std::thread([this] { stopped_ = server_.Init(ipc::kSocketName); });
+        while (Socket() == before)
+            std::this_thread::sleep_for(1ms);
     }
     ~RunningServer()
     {
@@ -54,6 +57,14 @@ public:
     }
 
 private:
+    // Differs from server to server, while the earlier one lives.
+    static std::pair<ino_t, long> Socket()
+    {
+        struct stat status {};
+        stat(ipc::GetSocketPath(ipc::kSocketName).c_str(), &status);
+        return {status.st_ino, status.st_ctim.tv_nsec};
+    }
+
     CPipeServer server_;
     bool stopped_ = false;
     std::thread thread_;

@@ -14,9 +14,6 @@ namespace utility::net {
 
 using boost::system::error_code;
 
-// Throws a boost::system::system_error whose text says which step failed.
-void ThrowIf(const error_code& error, const char* step);
-
 // How long a step may take; the tests make them shorter.
 struct TimeLimits {
     std::chrono::milliseconds resolve{10'000};
@@ -111,6 +108,7 @@ public:
     }
 
 private:
+    static void ThrowIf(const error_code& error, const char* step);
     void Handshake(const std::string& host, const std::string& session_name);
 
     TimedSocket socket_;

@@ -101,6 +101,17 @@ AtkStateSet* RefStates(AtkObject* object)
     return states;
 }
 
+// By its id a test finds a control without asking for all of them.
+AtkAttributeSet* GetAttributes(AtkObject* object)
+{
+    const AccessibleNode* node = NodeOf(object);
+    if (!node || node->GetId().empty())
+        return nullptr;
+    auto* attribute = g_new(AtkAttribute, 1);
+    *attribute = {g_strdup("id"), Copy(node->GetId())};
+    return g_slist_prepend(nullptr, attribute);
+}
+
 void Finalize(GObject* object)
 {
     auto* accessible = reinterpret_cast<Accessible*>(object);
@@ -122,6 +133,7 @@ void InitClass(gpointer type_class, gpointer)
     atk->get_index_in_parent = GetIndexInParent;
     atk->get_role = GetRole;
     atk->ref_state_set = RefStates;
+    atk->get_attributes = GetAttributes;
 }
 
 void InitInstance(GTypeInstance* instance, gpointer)

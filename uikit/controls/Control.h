@@ -198,7 +198,6 @@ public:
     bool HasAnimation(AnimationType type) const;
 
     // ---- Painting
-    void Invalidate() override;
     // With alpha, cache, clip and offset; the control's children included.
     virtual void AlphaPaint(IRenderContext& context, const UiRect& update);
     virtual void Paint(IRenderContext& context, const UiRect& update);

@@ -1,0 +1,267 @@
+#include <doctest/doctest.h>
+
+#include "tests/desktop/Desktop.h"
+#include "tests/uikit/LayoutWindow.h"
+#include "uikit/controls/Button.h"
+#include "uikit/render/RenderContext.h"
+
+using namespace ui;
+using desktop::WaitUntil;
+
+namespace {
+
+// Notes what it is asked to paint.
+class PaintCounter : public Control {
+public:
+    void Paint(IRenderContext& context, const UiRect& update) override
+    {
+        ++paints;
+        last = update;
+        Control::Paint(context, update);
+    }
+    int paints = 0;
+    UiRect last;
+};
+
+constexpr char kButtons[] = R"(<Window caption="0,0,0,30" sizebox="4,4,4,4">
+  <VBox bkcolor="#FF141516">
+    <HBox height="30"><Label name="title" text="Title"/><Button name="closebtn" width="30"/></HBox>
+    <Button name="first" height="40" bkcolor="#FF3DDBC4"/>
+    <Button name="second" height="40" bkcolor="#FFFF6B6B"/>
+    <RichEdit name="edit" height="40" tabstop="true"/>
+  </VBox>
+</Window>)";
+
+} // namespace
+
+TEST_CASE("A window without its layout is not created, and its object does nothing")
+{
+    desktop::Desktop screen;
+    const Toolkit toolkit;
+    bool gone = false;
+    auto* window = new LayoutWindow("<Window><VBox", &gone);
+    CHECK_FALSE(window->Open({100, 100, 300, 300}));
+    CHECK(Window::GetLastCreateError() != 0);
+    CHECK_FALSE(gone);
+    window->ShowWindow();
+    window->CenterWindow();
+    window->Close();
+    CHECK(window->GetHWND() == nullptr);
+}
+
+TEST_CASE("The mouse reaches the control under it")
+{
+    desktop::Desktop screen;
+    const Toolkit toolkit;
+    bool gone = false;
+    auto* window = new LayoutWindow(kButtons, &gone);
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    std::vector<EventType> events;
+    auto* first = dynamic_cast<Button*>(window->FindControl(L"first"));
+    auto* second = dynamic_cast<Button*>(window->FindControl(L"second"));
+    REQUIRE(first);
+    first->SetContextMenuUsed(true);
+    first->AttachEvent(EventType::All, [&](EventArgs* event) {
+        if (event->type != EventType::MouseMove && event->type != EventType::SetCursor &&
+            event->type != EventType::PositionChange && event->type != EventType::MouseHover)
+            events.push_back(event->type);
+        return true;
+    });
+    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
+
+    using E = EventType;
+    SUBCASE("Click")
+    {
+        screen.Click({200, 150});
+        CHECK(WaitUntil([&] { return !events.empty() && events.back() == E::Click; }));
+        CHECK(events == std::vector{E::MouseEnter, E::SetFocus, E::ButtonDown, E::ButtonUp, E::Click});
+    }
+    SUBCASE("Right click")
+    {
+        screen.Click({200, 150}, 3);
+        CHECK(WaitUntil([&] { return !events.empty() && events.back() == E::Menu; }));
+    }
+    SUBCASE("Double click")
+    {
+        screen.DoubleClick({200, 150});
+        CHECK(WaitUntil([&] { return std::count(events.begin(), events.end(), E::DoubleClick) == 1; }));
+    }
+    SUBCASE("Released elsewhere")
+    {
+        screen.Drag({200, 150}, {200, 190});
+        CHECK(WaitUntil([&] { return !events.empty() && events.back() == E::MouseLeave; }));
+        CHECK(std::count(events.begin(), events.end(), E::Click) == 0);
+        CHECK(first->GetState() == kNormal);
+        CHECK(second->GetState() == kHot);
+    }
+    SUBCASE("Nothing stays hot when the mouse has left after a rest")
+    {
+        screen.MoveMouse({200, 150});
+        CHECK(WaitUntil([&] { return first->GetState() == kHot; }));
+        desktop::RunFor(600); // the tooltip's time
+        screen.MoveMouse({600, 600});
+        CHECK(WaitUntil([&] { return first->GetState() == kNormal; }));
+    }
+    SUBCASE("A click may destroy what was clicked")
+    {
+        first->AttachClick([&](EventArgs*) {
+            window->GetRoot()->RemoveAll();
+            return true;
+        });
+        screen.Click({200, 150});
+        CHECK(WaitUntil([&] { return window->GetRoot()->GetCount() == 0; }));
+    }
+    SUBCASE("A click may end the window at once")
+    {
+        first->AttachClick([&](EventArgs*) {
+            window->SendMessage(WM_CLOSE);
+            return true;
+        });
+        screen.Click({200, 150});
+        CHECK(WaitUntil([&] { return gone; }));
+        window = nullptr;
+    }
+    if (window && !gone)
+        window->SendMessage(WM_CLOSE);
+    CHECK(gone);
+}
+
+TEST_CASE("Tab goes round the controls and types nothing")
+{
+    desktop::Desktop screen;
+    const Toolkit toolkit;
+    auto* window = new LayoutWindow(kButtons);
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
+
+    Control* const edit = window->FindControl(L"edit");
+    Control* const second = window->FindControl(L"second");
+    screen.Click({200, 190});
+    CHECK(WaitUntil([&] { return window->GetFocusControl() == second; }));
+    screen.Key("Tab");
+    CHECK(WaitUntil([&] { return window->GetFocusControl() == edit; }));
+    desktop::RunFor(50);
+    screen.Key("Shift+Tab");
+    CHECK(WaitUntil([&] { return window->GetFocusControl() == second; }));
+    window->SendMessage(WM_CLOSE);
+}
+
+TEST_CASE("Borders size the window, its band moves it, buttons in the band are clicked")
+{
+    desktop::Desktop screen;
+    const Toolkit toolkit;
+    auto* window = new LayoutWindow(kButtons);
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
+    const struct {
+        int x, y;
+        LRESULT part;
+    } cases[] = {
+        {101, 101, HTTOPLEFT}, {200, 102, HTTOP},        {299, 101, HTTOPRIGHT},    {101, 200, HTLEFT},
+        {299, 200, HTRIGHT},   {101, 299, HTBOTTOMLEFT}, {298, 298, HTBOTTOMRIGHT}, {200, 115, HTCAPTION},
+        {280, 115, HTCLIENT},  {200, 150, HTCLIENT},
+    };
+    for (const auto& [x, y, part] : cases) {
+        CAPTURE(x);
+        CAPTURE(y);
+        CHECK(window->SendMessage(WM_NCHITTEST, 0, MAKELPARAM(x, y)) == part);
+    }
+    window->SendMessage(WM_CLOSE);
+}
+
+namespace {
+
+template <typename Base>
+class ClosingWindow : public Base {
+public:
+    using Base::Base;
+    int requests = 0;
+
+protected:
+    LRESULT OnCloseRequest(UINT, WPARAM, LPARAM, bool&) override
+    {
+        ++requests;
+        return 0;
+    }
+};
+
+class OwnEndWindow : public LayoutWindow {
+public:
+    using LayoutWindow::LayoutWindow;
+    int requests = 0;
+
+protected:
+    HWND GetCloseParent(HWND window) const override
+    {
+        return window == GetHWND() ? nullptr : LayoutWindow::GetCloseParent(window);
+    }
+    LRESULT OnCloseRequest(UINT, WPARAM, LPARAM, bool&) override
+    {
+        ++requests;
+        return 0;
+    }
+};
+
+} // namespace
+
+TEST_CASE("The system's close goes to the top of the owners, or to a window that ends the way")
+{
+    desktop::Desktop screen;
+    const Toolkit toolkit;
+    auto* main = new ClosingWindow<LayoutWindow>(kButtons);
+    REQUIRE(main->Open({100, 100, 500, 500}));
+    auto* dialog = new ClosingWindow<LayoutWindow>(kButtons);
+    REQUIRE(dialog->Open({200, 200, 400, 400}, main->GetHWND()));
+    auto* closes_itself = new OwnEndWindow(kButtons);
+    REQUIRE(closes_itself->Open({250, 250, 400, 400}, dialog->GetHWND()));
+
+    dialog->SendMessage(WM_SYSCOMMAND, SC_CLOSE);
+    CHECK(main->requests == 1);
+    CHECK(dialog->requests == 0);
+    closes_itself->SendMessage(WM_SYSCOMMAND, SC_CLOSE | 2);
+    CHECK(closes_itself->requests == 1);
+    CHECK(main->requests == 1);
+    main->SendMessage(WM_CLOSE); // the others go with it
+}
+
+TEST_CASE("Close fades out, then the window goes with its code")
+{
+    desktop::Desktop screen;
+    const Toolkit toolkit;
+    bool gone = false;
+    int told = 0;
+    auto* window = new LayoutWindow(kButtons, &gone);
+    REQUIRE(window->Open({100, 100, 300, 300}, nullptr, true));
+    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
+    window->AttachWindowClose([&](EventArgs*) { return ++told, true; });
+    window->Close(7);
+    CHECK(window->IsClosing());
+    CHECK_FALSE(gone);
+    CHECK(WaitUntil([&] { return gone; }, 1000));
+    CHECK(told == 1);
+}
+
+TEST_CASE("Only what changed is painted")
+{
+    desktop::Desktop screen;
+    const Toolkit toolkit;
+    PaintCounter* changing = nullptr;
+    PaintCounter* resting = nullptr;
+    auto* window = new LayoutWindow(R"(<Window><VBox bkcolor="#FF141516">
+        <Changing height="50" bkcolor="#FF3DDBC4"/><Resting height="50" bkcolor="#FFFF6B6B"/></VBox></Window>)");
+    window->create_control = [&](const std::wstring& name) -> Control* {
+        auto* counter = new PaintCounter;
+        (name == L"Changing" ? changing : resting) = counter;
+        return counter;
+    };
+    REQUIRE(window->Open({100, 100, 400, 400}));
+    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 125), 0x3DDBC4); }));
+    desktop::RunFor(400);
+
+    const int before = resting->paints;
+    changing->SetBkColor(L"#FF0000FF");
+    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 125), 0x0000FF); }));
+    CHECK(changing->last == UiRect(0, 0, 300, 50));
+    CHECK(resting->paints == before);
+    window->SendMessage(WM_CLOSE);
+}

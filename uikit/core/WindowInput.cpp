@@ -1,0 +1,365 @@
+// Which control hears of the mouse and the keyboard.
+
+#include "uikit/automation/UIAProvider.h"
+#include "uikit/controls/Box.h"
+#if __has_include("uikit/controls/RichEdit.h")
+#include "uikit/controls/RichEdit.h"
+#else
+#define NO_RICH_EDIT
+#endif
+#include "uikit/core/Window.h"
+
+namespace ui {
+
+namespace {
+
+bool TakesTab(Control* control)
+{
+#ifdef NO_RICH_EDIT
+    return control == nullptr;
+#else
+    const auto* edit = dynamic_cast<RichEdit*>(control);
+    return edit && edit->IsVisible() && edit->IsEnabled() && edit->IsWantTab();
+#endif
+}
+
+void TellAssistivePrograms(Control* control, bool focused)
+{
+    if (control && control->HasUIAProvider())
+        control->GetUIAProvider()->RaiseFocused(focused);
+}
+
+} // namespace
+
+Window::Handled Window::HandleInput(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    switch (message) {
+    case WM_MOUSEMOVE:
+        OnMouseMove(wParam, lParam);
+        return {};
+    case WM_MOUSELEAVE:
+        OnMouseLeave();
+        return {};
+    case WM_MOUSEHOVER:
+        OnMouseHover(lParam);
+        return {};
+    case WM_LBUTTONDOWN:
+        OnPress(EventType::ButtonDown, wParam, lParam);
+        return {};
+    case WM_LBUTTONDBLCLK:
+        OnPress(EventType::InternalDoubleClick, wParam, lParam);
+        return {};
+    case WM_RBUTTONDOWN:
+        OnPress(EventType::RButtonDown, wParam, lParam);
+        return {};
+    case WM_LBUTTONUP:
+        OnRelease(EventType::ButtonUp, wParam, lParam);
+        return {};
+    case WM_RBUTTONUP:
+        OnRelease(EventType::RButtonUp, wParam, lParam);
+        return {};
+    case WM_CONTEXTMENU:
+        OnContextMenu(wParam, lParam);
+        return {};
+    case WM_MOUSEWHEEL:
+        OnMouseWheel(wParam, lParam);
+        return {true, 0};
+    case WM_SETCURSOR:
+        return {OnSetCursor(wParam, lParam), 0};
+    default:
+        return HandleKeyboard(message, wParam, lParam);
+    }
+}
+
+Window::Handled Window::HandleKeyboard(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    const auto key = static_cast<wchar_t>(wParam);
+    switch (message) {
+    case WM_KEYDOWN:
+        swallow_tab_ = false;
+        OnKeyDown(wParam, lParam);
+        break;
+    case WM_KEYUP:
+        if (Control* control = std::exchange(key_down_, nullptr))
+            control->SendEvent(EventType::KeyUp, wParam, lParam, key);
+        break;
+    case WM_CHAR:
+        if (std::exchange(swallow_tab_, false) && wParam == VK_TAB)
+            break;
+        if (focus_)
+            focus_->SendEvent(EventType::Char, wParam, lParam, key);
+        break;
+    case WM_IME_STARTCOMPOSITION:
+        if (focus_)
+            focus_->SendEvent(EventType::ImeStartComposition, wParam, lParam, key);
+        break;
+    case WM_IME_ENDCOMPOSITION:
+        if (focus_)
+            focus_->SendEvent(EventType::ImeEndComposition, wParam, lParam, key);
+        break;
+    case WM_KILLFOCUS:
+        OnKillFocus(lParam);
+        break;
+    default:
+        break;
+    }
+    return {};
+}
+
+// ---- Mouse
+
+void Window::OnMouseMove(WPARAM wParam, LPARAM lParam)
+{
+    const CPoint point = PointFromLParam(lParam);
+    const bool left = point == CPoint(-1, -1); // OnMouseLeave says so
+    if (!left && !std::exchange(mouse_tracking_, true)) {
+        platform::TrackMouseLeave(hwnd_);
+        platform::TrackMouseHover(hwnd_);
+    }
+    last_mouse_point_ = point;
+
+    const nbase::WeakFlag alive = GetWeakFlag();
+    if (!captured_ && !UpdateHover(point, wParam, lParam))
+        return;
+    if (alive.expired())
+        return;
+    if (Control* control = pressed_ ? pressed_ : new_hover_)
+        control->SendEvent(EventType::MouseMove, wParam, lParam, 0, point);
+}
+
+bool Window::UpdateHover(CPoint point, WPARAM wParam, LPARAM lParam)
+{
+    new_hover_ = FindControlAt(point);
+    if (new_hover_ && new_hover_->GetWindow() != this)
+        return false;
+    if (hover_ == new_hover_)
+        return true;
+
+    const nbase::WeakFlag alive = GetWeakFlag();
+    if (Control* control = std::exchange(hover_, nullptr)) {
+        HideTooltip();
+        control->SendEvent(EventType::MouseLeave, 0, 0, 0, point);
+    }
+    if (!alive.expired() && new_hover_) {
+        hover_ = new_hover_;
+        hover_->SendEvent(EventType::MouseEnter, wParam, lParam, 0, point);
+    }
+    return true;
+}
+
+// Also when a window has opened over this one under a resting mouse, so that nothing stays hot.
+void Window::OnMouseLeave()
+{
+    mouse_tracking_ = false;
+    HideTooltip();
+    if (!captured_)
+        SendMessage(WM_MOUSEMOVE, 0, MAKELPARAM(-1, -1));
+}
+
+void Window::OnMouseHover(LPARAM lParam)
+{
+    const CPoint point = PointFromLParam(lParam);
+    mouse_tracking_ = false;
+    const ControlRef control = FindControlAt(point);
+    if (!control)
+        return;
+    const nbase::WeakFlag alive = GetWeakFlag();
+    if (hover_)
+        hover_->SendEvent(EventType::MouseHover, 0, 0, 0, point);
+    if (alive.expired() || !control)
+        return;
+
+    const std::wstring text = control->GetToolTipText();
+    if (text.empty() || (control == tooltip_control_ && text == tooltip_text_))
+        return;
+    tooltip_control_ = control;
+    tooltip_text_ = text;
+    platform::ShowTooltip(hwnd_, text, control->GetToolTipWidth());
+}
+
+void Window::HideTooltip()
+{
+    if (!tooltip_text_.empty())
+        platform::HideTooltip(hwnd_);
+    tooltip_text_.clear();
+    tooltip_control_ = nullptr;
+}
+
+void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
+{
+    const nbase::WeakFlag alive = GetWeakFlag();
+    const CPoint point = PointFromLParam(lParam);
+    HideTooltip();
+    platform::SetFocus(hwnd_);
+    if (alive.expired())
+        return;
+
+    Control* control = FindControlAt(point);
+    const Window* owner = control ? control->GetWindow() : nullptr;
+    // A press may go to a control of a child window that a finder has named.
+    const bool child = type == EventType::ButtonDown && owner && platform::GetParent(owner->GetHWND()) == hwnd_;
+    if (!owner || (owner != this && !child))
+        return;
+    pressed_ = control;
+    if (type != EventType::InternalDoubleClick)
+        control->SetFocus();
+    if (alive.expired())
+        return;
+    SetCapture();
+    if (pressed_)
+        pressed_->SendEvent(type, wParam, lParam, 0, point);
+}
+
+void Window::OnRelease(EventType type, WPARAM wParam, LPARAM lParam)
+{
+    last_mouse_point_ = PointFromLParam(lParam);
+    ReleaseCapture();
+    const ControlRef control = pressed_;
+    // The menu that follows a right click belongs to the same control.
+    if (type != EventType::RButtonUp)
+        pressed_ = nullptr;
+    const nbase::WeakFlag alive = GetWeakFlag();
+    if (control)
+        control->SendEvent(type, wParam, lParam, 0, last_mouse_point_);
+    // While the mouse was captured it may have gone elsewhere.
+    if (!alive.expired())
+        UpdateHover(PointFromLParam(lParam), wParam, lParam);
+}
+
+void Window::OnContextMenu(WPARAM wParam, LPARAM lParam)
+{
+    last_mouse_point_ = platform::ScreenToClient(hwnd_, PointFromLParam(lParam));
+    Control* control = std::exchange(pressed_, nullptr);
+    if (!control)
+        return;
+    ReleaseCapture();
+    control->SendEvent(EventType::InternalContextMenu, wParam, reinterpret_cast<LPARAM>(control), 0, last_mouse_point_);
+}
+
+void Window::OnMouseWheel(WPARAM wParam, LPARAM lParam)
+{
+    const CPoint point = platform::ScreenToClient(hwnd_, PointFromLParam(lParam));
+    Control* control = FindControlAt(point);
+    if (control && control->GetWindow() == this)
+        control->SendEvent(EventType::ScrollWheel, static_cast<WPARAM>(WheelDelta(wParam)), lParam);
+}
+
+bool Window::OnSetCursor(WPARAM wParam, LPARAM lParam)
+{
+    if (LOWORD(static_cast<std::uintptr_t>(lParam)) != HTCLIENT)
+        return false;
+    if (pressed_)
+        return true;
+    last_mouse_point_ = platform::ScreenToClient(hwnd_, platform::GetCursorPos());
+    Control* control = FindControlAt(last_mouse_point_);
+    if (!control)
+        return false;
+    control->SendEvent(EventType::SetCursor, wParam, lParam, 0, last_mouse_point_);
+    return true;
+}
+
+void Window::SetCapture()
+{
+    platform::SetCapture(hwnd_);
+    captured_ = true;
+}
+
+void Window::ReleaseCapture()
+{
+    platform::ReleaseCapture();
+    captured_ = false;
+}
+
+// ---- Keyboard and focus
+
+void Window::OnKeyDown(WPARAM wParam, LPARAM lParam)
+{
+    if (!focus_)
+        return;
+    if (wParam != VK_TAB) {
+        key_down_ = focus_;
+        focus_->SendEvent(EventType::KeyDown, wParam, lParam, static_cast<wchar_t>(wParam));
+    } else if (!TakesTab(focus_)) {
+        // The character follows the key and would be typed into the next edit.
+        swallow_tab_ = true;
+        MoveFocusByTab(!platform::IsKeyDown(VK_SHIFT));
+    }
+}
+
+void Window::OnKillFocus(LPARAM lParam)
+{
+    const nbase::WeakFlag alive = GetWeakFlag();
+    DropFocus();
+    if (alive.expired())
+        return;
+    last_mouse_point_ = PointFromLParam(lParam);
+    if (!pressed_ || !pressed_->IsButtonUpOnFocusLoss())
+        return;
+    ReleaseCapture();
+    std::exchange(pressed_, nullptr)->SendEvent(EventType::ButtonUp, 0, lParam, 0, last_mouse_point_);
+}
+
+void Window::DropFocus()
+{
+    const ControlRef control = focus_;
+    if (!control)
+        return;
+    control->SendEvent(EventType::InternalKillFocus);
+    focus_ = nullptr;
+    TellAssistivePrograms(control, false);
+    if (control)
+        SendNotify(control, EventType::KillFocus);
+}
+
+void Window::SetFocusControl(Control* control)
+{
+    const nbase::WeakFlag alive = GetWeakFlag();
+    const ControlRef next = control;
+    if (next && next != focus_ && platform::GetFocus() != hwnd_)
+        platform::SetFocus(hwnd_);
+    if (alive.expired() || next == focus_)
+        return;
+    DropFocus();
+    // A handler of the old control may have destroyed the next one, or moved the focus itself.
+    if (alive.expired() || !next || focus_ || next->GetWindow() != this || !next->IsVisible() || !next->IsEnabled())
+        return;
+    focus_ = next;
+    next->SendEvent(EventType::InternalSetFocus);
+    TellAssistivePrograms(next, true);
+    if (!alive.expired() && next)
+        SendNotify(next, EventType::SetFocus);
+}
+
+bool Window::MoveFocusByTab(bool forward)
+{
+    if (arrange_needed_ && forward) {
+        platform::InvalidateRect(hwnd_, nullptr);
+        return true;
+    }
+    if (Control* next = NextTabStop(forward))
+        SetFocusControl(next);
+    return true;
+}
+
+// Past the last one comes the first, and the other way round.
+Control* Window::NextTabStop(bool forward) const
+{
+    std::vector<Control*> stops;
+    const auto collect = [&stops](Control* control) -> Control* {
+        if (control->GetControlFlags() & 1)
+            stops.push_back(control);
+        return nullptr;
+    };
+    if (root_)
+        root_->FindControl(collect, kFindVisible | kFindEnabled | kFindMeFirst);
+    if (stops.empty())
+        return nullptr;
+    const auto focus = std::find(stops.begin(), stops.end(), static_cast<Control*>(focus_));
+    if (focus == stops.end())
+        return forward ? stops.front() : stops.back();
+    const std::size_t count = stops.size();
+    const std::size_t index = static_cast<std::size_t>(focus - stops.begin());
+    return stops[(index + (forward ? 1 : count - 1)) % count];
+}
+
+} // namespace ui

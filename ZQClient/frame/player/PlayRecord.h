@@ -33,10 +33,15 @@ struct PlayRecord {
     bool isOnline = true;
     bool isTracked = true;
     bool isFullScreen = false;
+    bool isAutoPlay = false;
+    bool isContinuousPlay = false; // follows another episode without a click
+    std::string language;
     std::uint32_t trialPosition = 0; // ms; 0: no trial
     std::uint32_t secondTrialPosition = 0;
     std::wstring title;
     int durationMs = 0;
+    std::uint32_t startMs = 0;  // where playing began
+    std::uint64_t playedMs = 0; // how long it has played
     PlaySourceInfo source;
 
     int subtitleMode = 0;

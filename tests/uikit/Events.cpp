@@ -48,11 +48,11 @@ private:
 
 TEST_CASE("Handlers run in order until one ends the event")
 {
+    Log log;
     Page page(LR"(<VBox name="outer"><Box name="inner"><Button name="button" width="50" height="50">
                   <Event type="mousehover" receiver="button" applyattribute="text=&quot;hovered&quot;"/>
                   </Button></Box></VBox>)");
     auto* button = page.Find<Button>(L"button");
-    Log log;
     auto attach = [&](bool type_result, bool all_result) {
         button->DetachEvent(EventType::MouseHover);
         button->DetachEvent(EventType::All);
@@ -83,9 +83,9 @@ TEST_CASE("A handler may destroy its control, the parent, or what comes after")
     const std::wstring layout = LR"(<VBox name="root"><Box name="parent"><Button name="button" width="50" height="50"/>
                                     </Box><Control name="other"/></VBox>)";
     for (const wchar_t* victim : {L"button", L"parent"}) {
+        Log log;
         Page page(layout);
         auto* button = page.Find<Button>(L"button");
-        Log log;
         button->AttachClick(log.Note("click"));
         button->AttachClick([&](EventArgs*) {
             Control* control = page.Find(victim);
@@ -155,9 +155,9 @@ TEST_CASE("A press that ends on the button is a click")
 
 TEST_CASE("One option of a group is selected")
 {
+    Log log;
     Page page(LR"(<HBox><Option name="a" group="g"/><OptionBox name="b" group="g"/><Option name="c" group="g"/>
                   <Option name="d" group="other" selected="true"/></HBox>)");
-    Log log;
     page.root->AttachBubbledEvent(EventType::Select, log.Note("select"));
     page.root->AttachBubbledEvent(EventType::Unselect, log.Note("unselect"));
     page.Find(L"a")->Activate();

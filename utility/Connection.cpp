@@ -109,6 +109,13 @@ std::vector<tcp::endpoint> Resolve(const std::string& host, const std::string& p
 
 } // namespace
 
+void ThrowIf(const error_code& error, const char* step)
+{
+    // A fresh code, without the line of the library that found out.
+    if (error)
+        throw boost::system::system_error(error_code(error.value(), error.category()), step);
+}
+
 TimeLimits& Limits()
 {
     static TimeLimits limits;
@@ -173,13 +180,6 @@ Connection::Connection(bool https, const std::string& host, const std::string& p
     ThrowIf(error, "connect");
     if (https)
         Handshake(host, host + ":" + port);
-}
-
-// The text says which step failed, not which line of a library found out.
-void Connection::ThrowIf(const error_code& error, const char* step)
-{
-    if (error)
-        throw boost::system::system_error(error_code(error.value(), error.category()), step);
 }
 
 void Connection::Handshake(const std::string& host, const std::string& session_name)

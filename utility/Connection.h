@@ -14,6 +14,9 @@ namespace utility::net {
 
 using boost::system::error_code;
 
+// Throws a boost::system::system_error whose text says which step failed.
+void ThrowIf(const error_code& error, const char* step);
+
 // How long a step may take; the tests make them shorter.
 struct TimeLimits {
     std::chrono::milliseconds resolve{10'000};
@@ -108,7 +111,6 @@ public:
     }
 
 private:
-    static void ThrowIf(const error_code& error, const char* step);
     void Handshake(const std::string& host, const std::string& session_name);
 
     TimedSocket socket_;

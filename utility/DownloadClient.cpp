@@ -56,10 +56,13 @@ struct Answer {
         request.set(http::field::user_agent, "Boost.Beast/351");
         for (const auto& [name, value] : headers)
             request.set(name, OneLine(value));
-        http::write(connection, request);
+        error_code error;
+        http::write(connection, request, error);
+        ThrowIf(error, "write");
         parser.header_limit(kHeaderLimit);
         parser.body_limit(boost::none);
-        http::read_header(connection, buffer, parser);
+        http::read_header(connection, buffer, parser, error);
+        ThrowIf(error, "read");
     }
 
     std::int32_t Status() const { return static_cast<std::int32_t>(parser.get().result_int()); }
@@ -87,20 +90,20 @@ std::int64_t Number(std::string_view text)
     return number;
 }
 
+struct Job {
+    std::string url;
+    std::string requested_url; // before redirects
+    std::wstring path;
+    std::int64_t offset = 0;
+    std::string referrer;
+    std::string known_tag; // of the part that is there
+};
+
 // One request and what becomes of its answer.
 class Transfer {
 public:
-    Transfer(const std::string& url, const std::string& requested_url, const std::wstring& path, std::int64_t offset,
-             const std::string& referrer, const std::string& known_tag, const DownloadCallback& callback,
-             std::int64_t& downloaded)
-        : url_(url),
-          requested_url_(requested_url),
-          path_(path),
-          offset_(offset),
-          referrer_(referrer),
-          known_tag_(known_tag),
-          callback_(callback),
-          downloaded_(downloaded)
+    Transfer(Job job, const DownloadCallback& callback, std::int64_t& downloaded)
+        : job_(std::move(job)), callback_(callback), downloaded_(downloaded)
     {
     }
 
@@ -119,12 +122,7 @@ private:
     bool Store(const char* data, std::size_t size);
     bool ReportProgress();
 
-    const std::string& url_;
-    const std::string& requested_url_;
-    const std::wstring& path_;
-    std::int64_t offset_;
-    const std::string& referrer_;
-    const std::string& known_tag_;
+    const Job job_;
     const DownloadCallback& callback_;
 
     std::int64_t& downloaded_;
@@ -144,7 +142,8 @@ DownloadCallbackState Transfer::Report(DownloadState state, std::uint32_t error)
 {
     if (!callback_)
         return DownloadCallbackState::Continue;
-    return callback_(url_, requested_url_, path_, state, offset_, total_, downloaded_, tag_, error, status_);
+    return callback_(job_.url, job_.requested_url, job_.path, state, job_.offset, total_, downloaded_, tag_, error,
+                     status_);
 }
 
 bool Transfer::Fail(std::uint32_t error)
@@ -157,12 +156,12 @@ bool Transfer::Fail(std::uint32_t error)
 // content comes.
 bool Transfer::OpenFile()
 {
-    is_new_file_ = !FileSystem::path_file_exists(path_);
-    file_ = OpenToWrite(path_);
+    is_new_file_ = !FileSystem::path_file_exists(job_.path);
+    file_ = OpenToWrite(job_.path);
     if (!file_)
         return Fail(system::ErrorCode(errno));
     // Nothing may be missing between what is there and what will come.
-    return FileSystem::get_file_size(path_) >= offset_ || Fail(DownloadError::SizeMismatch);
+    return FileSystem::get_file_size(job_.path) >= job_.offset || Fail(DownloadError::SizeMismatch);
 }
 
 bool Transfer::Run()
@@ -172,13 +171,13 @@ bool Transfer::Run()
     downloaded_ = 0;
     bool finished = false;
     Address address;
-    if (address.Parse(url_) && OpenFile()) {
+    if (address.Parse(job_.url) && OpenFile()) {
         try {
             Headers headers;
-            if (offset_ > 0)
-                headers["Range"] = "bytes=" + std::to_string(offset_) + "-";
-            if (!referrer_.empty())
-                headers["Referer"] = referrer_;
+            if (job_.offset > 0)
+                headers["Range"] = "bytes=" + std::to_string(job_.offset) + "-";
+            if (!job_.referrer.empty())
+                headers["Referer"] = job_.referrer;
             Answer answer(address, headers);
             finished = JudgeStatus(answer) && ReceiveBody(answer);
             location_ = address.Resolve(location_);
@@ -192,7 +191,7 @@ bool Transfer::Run()
             Fail(status_ == 0 ? DownloadError::BadStatus : DownloadError::TransferFailed);
         }
         if (is_new_file_ && downloaded_ == 0 && !finished)
-            unlink(string::ws2s(path_).c_str());
+            unlink(string::ws2s(job_.path).c_str());
     }
     file_ = File();
     return finished;
@@ -205,7 +204,7 @@ bool Transfer::JudgeStatus(const Answer& answer)
         location_ = answer.Field(http::field::location);
         return location_.empty() && Fail(DownloadError::NoLocation);
     }
-    if (status_ != 416 && status_ != (offset_ > 0 ? 206 : 200))
+    if (status_ != 416 && status_ != (job_.offset > 0 ? 206 : 200))
         return Fail(DownloadError::BadStatus);
 
     tag_ = answer.Tag();
@@ -213,21 +212,21 @@ bool Transfer::JudgeStatus(const Answer& answer)
     const std::string range = answer.Field(http::field::content_range); // "bytes 5-9/10" or "bytes */10"
     if (status_ == 416)
         total_ = std::max<std::int64_t>(Number(std::string_view(range).substr(range.find('/') + 1)), 0);
-    const bool is_other_content = !known_tag_.empty() && !tag_.empty() && tag_ != known_tag_;
-    if (offset_ > 0 && (is_other_content || (status_ == 416 && total_ > 0 && total_ < offset_))) {
+    const bool is_other_content = !job_.known_tag.empty() && !tag_.empty() && tag_ != job_.known_tag;
+    if (job_.offset > 0 && (is_other_content || (status_ == 416 && total_ > 0 && total_ < job_.offset))) {
         has_changed_ = true;
         return false;
     }
     if (status_ == 416)
         return Fail(DownloadError::RangeNotSatisfiable);
-    if (status_ == 206 && Number(std::string_view(range).substr(std::min<std::size_t>(6, range.size()))) != offset_)
+    if (status_ == 206 && Number(std::string_view(range).substr(std::min<std::size_t>(6, range.size()))) != job_.offset)
         return Fail(DownloadError::BadStatus);
     return true;
 }
 
 bool Transfer::ReceiveBody(Answer& answer)
 {
-    if (ftruncate(file_.Get(), offset_) != 0 || lseek(file_.Get(), offset_, SEEK_SET) < 0)
+    if (ftruncate(file_.Get(), job_.offset) != 0 || lseek(file_.Get(), job_.offset, SEEK_SET) < 0)
         return Fail(system::ErrorCode(errno));
 
     char buffer[64 * 1024];
@@ -283,7 +282,7 @@ bool Transfer::ReportProgress()
     report_time_ = now;
     const DownloadCallbackState answer = Report(DownloadState::Progress, 0);
     if (answer == DownloadCallbackState::StopAndDelete)
-        unlink(string::ws2s(path_).c_str());
+        unlink(string::ws2s(job_.path).c_str());
     return answer != DownloadCallbackState::Stop && answer != DownloadCallbackState::StopAndDelete;
 }
 
@@ -296,7 +295,7 @@ bool CDownloadClient::Download(const std::string& url, const std::wstring& path,
     for (int redirects = 0; redirects <= kMostRedirects; ++redirects) {
         if (!Address().Parse(address))
             return false;
-        Transfer transfer(address, address, path, 0, referrer, "", callback, downloaded);
+        Transfer transfer({address, address, path, 0, referrer, ""}, callback, downloaded);
         if (transfer.Run())
             return true;
         if (transfer.Location().empty())
@@ -315,7 +314,7 @@ bool CDownloadClient::Download(const std::string& url, const std::wstring& path,
     for (;;) {
         if (!Address().Parse(address))
             return false;
-        Transfer transfer(address, url, path, offset, referrer, tag, callback, downloaded);
+        Transfer transfer({address, url, path, offset, referrer, tag}, callback, downloaded);
         if (transfer.Run())
             return true;
         if (transfer.HasChanged()) {

@@ -70,7 +70,9 @@ http::response<http::string_body> ReadAnswer(Connection& connection)
         parser.emplace();
         parser->header_limit(kHeaderLimit);
         parser->body_limit(kBodyLimit);
-        http::read(connection, buffer, *parser);
+        error_code error;
+        http::read(connection, buffer, *parser, error);
+        ThrowIf(error, "read");
     } while (parser->get().result_int() / 100 == 1);
     return parser->release();
 }
@@ -115,12 +117,14 @@ HttpResponse CHttpClient::Send(const Request& request, std::string* error)
         return {};
     try {
         Connection connection(https, host, port);
+        error_code step;
         http::write(connection,
-                    Message(request.method, host, OneLine(target), request.headers, request.body, request.version));
+                    Message(request.method, host, OneLine(target), request.headers, request.body, request.version),
+                    step);
+        ThrowIf(step, "write");
         auto answer = ReadAnswer(connection);
         // The answer is here: whatever happens to the connection now does not matter.
-        error_code ignored;
-        connection.Finish(ignored);
+        connection.Finish(step);
 
         HttpResponse response;
         response.status = static_cast<std::int32_t>(answer.result_int());

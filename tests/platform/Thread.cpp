@@ -58,12 +58,15 @@ TEST_CASE("Tasks run one by one in the order of posting, never inside the call")
     CHECK_FALSE(thread.Start());
 
     std::vector<int> order;
+    std::promise<void> second_posted;
     PostTaskToThread(5, [&] {
         CHECK(ThreadManager::QueryThreadId() == 5);
+        second_posted.get_future().wait();
         PostTaskToThread(5, [&] { order.push_back(3); });
         order.push_back(1);
     });
     PostTaskToThread(5, [&] { order.push_back(2); });
+    second_posted.set_value();
     WaitFor(5);
     WaitFor(5);
     CHECK(order == std::vector{1, 2, 3});

@@ -128,6 +128,11 @@ inline JsonValue WriteValue(const std::string& from)
     return boost::json::string(from);
 }
 
+inline JsonValue WriteValue(const std::wstring& from)
+{
+    return WriteValue(utility::string::ws2s(from));
+}
+
 template <class Item>
 JsonValue WriteValue(const std::vector<Item>& from)
 {

@@ -1,0 +1,65 @@
+#include "ZQClient/main/NamedLock.h"
+
+#include <doctest/doctest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <thread>
+
+#include "ZQClient/main/ChildProcess.h"
+
+namespace {
+
+// Runs in a process of its own, which is then killed.
+template <class Work>
+int InKilledProcess(Work work)
+{
+    int ends[2];
+    REQUIRE(pipe(ends) == 0);
+    const pid_t process = fork();
+    if (process == 0) {
+        const int result = work();
+        if (write(ends[1], &result, sizeof(result)) == sizeof(result))
+            pause();
+        _exit(1);
+    }
+    int result = -1;
+    CHECK(read(ends[0], &result, sizeof(result)) == sizeof(result));
+    kill(process, SIGKILL);
+    waitpid(process, nullptr, 0);
+    close(ends[0]);
+    close(ends[1]);
+    return result;
+}
+
+bool Lives(int process)
+{
+    return kill(process, 0) == 0;
+}
+
+} // namespace
+
+TEST_CASE("A name has one holder, and is free again when that is killed")
+{
+    CNamedLock mine, other;
+    CHECK(mine.Take(kInstanceLock));
+    CHECK_FALSE(other.Take(kInstanceLock));
+    CHECK(other.Take(kInstallerLock));
+    const auto try_it = [] { return int(CNamedLock().Take(kInstanceLock)); };
+    CHECK(InKilledProcess(try_it) == 0);
+    mine.Release();
+    CHECK(InKilledProcess([] { return int((new CNamedLock)->Take(kInstanceLock)); }) == 1);
+    CHECK(mine.Take(kInstanceLock));
+}
+
+TEST_CASE("A preview ends with a client that is killed")
+{
+    const int preview = InKilledProcess([] { return StartChildProcess({"/bin/sleep", "100"}); });
+    REQUIRE(preview > 0);
+    for (int i = 0; i < 200 && Lives(preview); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    CHECK_FALSE(Lives(preview));
+    CHECK(StartChildProcess({"/no/such/program"}) == 0);
+}

@@ -1,0 +1,37 @@
+#include "utility/LogFiles.h"
+
+#include <glog/logging.h>
+
+#include <ctime>
+
+#include "utility/FileSystem.h"
+#include "utility/String.h"
+
+namespace utility::log {
+
+void StartLogFiles(const std::string& name)
+{
+    std::wstring folder = fs::FileSystem::get_log_dir();
+    if (!fs::FileSystem::path_file_exists(folder))
+        folder = fs::FileSystem::GetCurrentProcessDirectory();
+
+    const std::time_t now = std::time(nullptr);
+    std::tm today{};
+    localtime_r(&now, &today);
+    char day[9];
+    std::strftime(day, sizeof(day), "%Y%m%d", &today);
+
+    // The library's own stamp would start a new file each time.
+    FLAGS_timestamp_in_logfile_name = false;
+    for (const google::LogSeverity severity : {google::GLOG_INFO, google::GLOG_WARNING, google::GLOG_ERROR}) {
+        const std::string file = name + "-" + google::GetLogSeverityName(severity) + ".log" + day;
+        google::SetLogDestination(severity, (string::ws2s(folder) + file).c_str());
+        google::SetLogSymlink(severity, "");
+    }
+    google::SetLogDestination(google::GLOG_FATAL, "");
+
+    static const std::string& program = *new std::string(name); // the library keeps the pointer
+    google::InitGoogleLogging(program.c_str());
+}
+
+} // namespace utility::log

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+
+namespace utility::log {
+
+// From now on what this program logs is appended to the files NAME-INFO.log, NAME-WARNING.log and NAME-ERROR.log of
+// the log folder, each with the day of this start behind its name. Without that folder they lie beside the program.
+void StartLogFiles(const std::string& name);
+
+} // namespace utility::log

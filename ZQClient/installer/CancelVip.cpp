@@ -3,7 +3,7 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/main/LoginInterface.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
 #include "utility/Client.h"
 
 namespace installer {

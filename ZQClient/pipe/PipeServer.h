@@ -6,13 +6,6 @@
 
 #include "ZQClient/pipe/Socket.h"
 
-// Takes the requests of second starts. Called on the server's thread, so it only posts; false refuses.
-class CIPCHandler {
-public:
-    virtual ~CIPCHandler() = default;
-    virtual bool HandleIPCMessage(const std::string& message) = 0;
-};
-
 // The running client's ear: each connection brings one message for the handler that is registered as "main", and gets
 // "OK" or "ERROR". Two clients may serve one name for a while, as in a restart; the later one gets the messages.
 class CPipeServer {

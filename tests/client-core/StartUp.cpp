@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/ipc/IPCMessage.h"
 #include "ZQClient/main/InterfaceComponent.h"
 #include "ZQClient/pipe/PipeServer.h"
 #include "utility/Client.h"

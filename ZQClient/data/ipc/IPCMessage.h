@@ -25,3 +25,10 @@ inline constexpr wchar_t kMainWindowTitle[] = L"Vemo";
 inline constexpr std::size_t kLongestMessage = 4096;
 
 } // namespace ipc
+
+// Takes the requests of second starts. Called on the server's thread, so it only posts; false refuses.
+class CIPCHandler {
+public:
+    virtual ~CIPCHandler() = default;
+    virtual bool HandleIPCMessage(const std::string& message) = 0;
+};

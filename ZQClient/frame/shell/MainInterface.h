@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "ZQClient/data/ipc/IPCMessage.h"
 #include "ZQClient/main/InterfaceComponent.h"
 #include "platform/window/Types.h"
 
@@ -25,7 +26,7 @@ struct SearchResultItem;
 
 // What every window may ask of the main window. Found by GetMainInterface, null while there is no main window.
 // All of it belongs to the UI thread; the operations marked so move there by themselves.
-class CMainInterface : public CInterface {
+class CMainInterface : public CInterface, public CIPCHandler {
 public:
     // What runs before the purchase window opens over its parent, and after it has closed.
     using BeforePurchase = std::function<bool(HWND& parent, CModalParentWindow*& owner)>;
@@ -42,7 +43,6 @@ public:
     virtual void ShowNormal() = 0;
     virtual void ShowAndActivate() = 0;
     virtual bool EnableForModal(bool enable) = 0;
-    virtual bool HandleIPCMessage(const std::string& message) = 0; // any thread
     virtual void OnServerCode(const std::string& code) = 0;        // any thread
     virtual void OpenFeedBackWebPage() = 0;
     virtual void OpenRechargeAgreement() = 0;

@@ -1,0 +1,46 @@
+#include <doctest/doctest.h>
+
+#include <cstdio>
+#include <filesystem>
+
+#include "utility/FileSystem.h"
+#include "utility/String.h"
+
+using utility::fs::FileSystem;
+using utility::string::ws2s;
+
+static std::string RunReport(const std::string& arguments)
+{
+    const std::string program = ws2s(FileSystem::GetCurrentProcessDirectory()) + "Tindrel ";
+    std::FILE* output = popen((program + arguments).c_str(), "r");
+    REQUIRE(output);
+    std::string text(4096, '\0');
+    text.resize(std::fread(text.data(), 1, text.size(), output));
+    CHECK(pclose(output) == 0);
+    return text;
+}
+
+TEST_CASE("After a crash the newest dump is named, and the logs for a viewer who reports something")
+{
+    const std::string dumps = ws2s(FileSystem::get_dump_dir());
+    std::filesystem::create_directories(dumps);
+    std::filesystem::create_directories(ws2s(FileSystem::get_log_dir()));
+    for (const wchar_t* name : {L"old.DMP", L"new.DMP", L"notes.txt"})
+        REQUIRE(FileSystem::save_local_string_file(FileSystem::get_dump_dir() + name, "x"));
+    const auto now = std::filesystem::file_time_type::clock::now();
+    std::filesystem::last_write_time(dumps + "old.DMP", now - std::chrono::hours(1));
+
+    CHECK(RunReport("").find(dumps + "new.DMP") != std::string::npos);
+    const std::string feedback = RunReport("--mode=FEEDBACK");
+    CHECK(feedback.find(ws2s(FileSystem::get_log_dir())) != std::string::npos);
+    CHECK(feedback.find(".DMP") == std::string::npos);
+
+    // Both starts are in one log.
+    std::string log;
+    for (const auto& entry : std::filesystem::directory_iterator(ws2s(FileSystem::get_log_dir()))) {
+        if (entry.path().filename().string().starts_with("Tindrel-INFO.log"))
+            FileSystem::load_local_string_file(utility::string::s2ws(entry.path().string()), log);
+    }
+    CHECK(log.find("new.DMP") != std::string::npos);
+    CHECK(log.rfind("The logs are in") != log.find("The logs are in"));
+}

@@ -101,8 +101,10 @@ std::string Unpacked(const std::string& packed)
 
 int HexDigit(char character)
 {
-    int value = 0;
-    return std::from_chars(&character, &character + 1, value, 16).ec == std::errc() ? value : -1;
+    if (character >= '0' && character <= '9')
+        return character - '0';
+    const int letter = character | 0x20;
+    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
 }
 
 } // namespace

@@ -62,7 +62,8 @@ void WriteProgram(const std::string& file, const std::string& script)
     chmod(file.c_str(), 0700);
 }
 
-[[gnu::noinline]] void CrashInAWorker(volatile int* address)
+// The sanitizers would end the program before the system does.
+[[gnu::noinline, gnu::no_sanitize("undefined"), gnu::no_sanitize_address]] void CrashInAWorker(volatile int* address)
 {
     *address = 1;
 }

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <compare>
 #include <fstream>
 #include <iterator>
@@ -22,7 +21,7 @@ namespace {
 
 constexpr int kUiThread = 0;
 constexpr std::size_t kMaxSvgBytes = 4 * 1024 * 1024;
-constexpr int kMaxSvgSide = 8192;
+constexpr int kMaxSvgSide = 4096;
 // Pictures with more pixels are decoded on another thread: those of the theme only when they are very large, since a
 // window without its pictures looks broken, the others from the size of a small icon on.
 constexpr int kMaxThemePixels = 512 * 512;
@@ -70,9 +69,7 @@ struct ImageInfo::Svg {
             width = box.width;
             height = box.height;
         }
-        const auto side = [](double value) {
-            return std::isfinite(value) ? static_cast<int>(std::clamp(value, 0.0, double(kMaxSvgSide))) : 0;
-        };
+        const auto side = [](double value) { return value > 0 && value <= kMaxSvgSide ? static_cast<int>(value) : 0; };
         svg->size = {side(width), side(height)};
         return svg;
     }

@@ -1,0 +1,107 @@
+#include "ZQClient/data/http/DataCenterDownLoad.h"
+
+#include <atomic>
+
+#include <glog/logging.h>
+
+#include "ZQClient/main/AppGlobalState.h"
+#include "ZQClient/net/NetManager.h"
+#include "utility/FileSystem.h"
+#include "utility/Log.h"
+#include "utility/Time.h"
+
+namespace {
+
+using namespace utility::net;
+
+// One of three neighbouring threads, each in its turn.
+uthread::ThreadId NextOf(uthread::ThreadId first)
+{
+    static std::atomic<unsigned> turn = 0;
+    return static_cast<uthread::ThreadId>(first + turn++ % 3);
+}
+
+DownloadCallback StopWhenQuitting(DownloadCallback callback)
+{
+    return [callback = std::move(callback)](auto&&... report) {
+        return GetAppGlobalState().quitting ? DownloadCallbackState::Stop : callback(report...);
+    };
+}
+
+} // namespace
+
+void CDataCenterDownLoad::DownloadFile(const std::string& url, const std::wstring& path, FileDownloadCallback callback)
+{
+    PostUnlessQuitting(uthread::FILE, [=, this] {
+        std::string log, errors;
+        auto& net = CNetManager::GetInstance();
+        HttpResponse answer = net.GetHttpClient().Get(EscapeUrlSpaces(url), {}, log, errors);
+        net.ExportErrorLog(log, errors);
+        if (answer.status < 200 || answer.status > 299)
+            answer.body.clear();
+        PostUnlessQuitting(uthread::UI, [=, body = std::move(answer.body)] {
+            if (callback)
+                callback(body, path, url);
+        });
+    });
+}
+
+void CDataCenterDownLoad::DownloadLargeFile(const std::string& url, const std::wstring& path, DownloadCallback callback,
+                                            const std::string& referrer)
+{
+    PostUnlessQuitting(uthread::LARGE_FILE, [=, callback = StopWhenQuitting(std::move(callback))] {
+        CNetManager::GetInstance().GetDownloadClient().Download(EscapeUrlSpaces(url), path, 0, callback, referrer);
+    });
+}
+
+void CDataCenterDownLoad::DownloadVideoFile(const std::string& url, const std::wstring& path, std::int64_t offset,
+                                            DownloadCallback callback, const std::string& referrer,
+                                            const std::string& tag)
+{
+    PostUnlessQuitting(uthread::VIDEO_DOWNLOAD, [=, callback = StopWhenQuitting(std::move(callback))] {
+        CNetManager::GetInstance().GetDownloadClient().Download(EscapeUrlSpaces(url), path, offset, callback, referrer,
+                                                                tag);
+    });
+}
+
+void CDataCenterDownLoad::DownloadPosterImage(const std::string& url, const std::wstring& path,
+                                              PictureDownloadCallback callback)
+{
+    DownloadWhole(NextOf(uthread::POSTER_IMAGE_1),
+                  {"DownloadPosterImageOnPoster download poster image", url, url, path}, std::move(callback));
+}
+
+void CDataCenterDownLoad::DownloadFileWithID(const std::string& url, const std::string& id, const std::wstring& path,
+                                             PictureDownloadCallback callback)
+{
+    DownloadWhole(NextOf(uthread::POSTER_IMAGE_1),
+                  {"DownloadFileWithIDOnPoster download file on poster", url, id, path}, std::move(callback));
+}
+
+void CDataCenterDownLoad::DownloadSubtitle(const std::string& url, const std::string& id, const std::wstring& path,
+                                           PictureDownloadCallback callback)
+{
+    DownloadWhole(NextOf(uthread::SUBTITLE_1), {"DownloadSubtitle download subtitle", url, id, path, 3},
+                  std::move(callback));
+}
+
+void CDataCenterDownLoad::DownloadWhole(uthread::ThreadId thread, WholeFile file, PictureDownloadCallback callback)
+{
+    PostUnlessQuitting(thread, [this, file = std::move(file), callback = std::move(callback)] {
+        if (nbase::IsExpired(callback))
+            return;
+        const std::uint64_t start = utility::time::GetTickCountInMS();
+        auto& client = CNetManager::GetInstance().GetDownloadClient();
+        bool ok = false;
+        for (int attempt = 0; !ok && attempt < file.attempts && !GetAppGlobalState().quitting; ++attempt)
+            ok = DownloadWholeFile(client, EscapeUrlSpaces(file.url), file.path);
+        LOG(INFO) << "CDataCenterDownLoad::" << file.name << (ok ? " succeed" : " failed") << " and takes "
+                  << utility::time::GetTickCountInMS() - start << " ms :" << utility::log::Masked(file.url);
+
+        const std::int64_t size = ok ? utility::fs::FileSystem::get_file_size(file.path) : 0;
+        PostUnlessQuitting(uthread::UI, [=, key = file.key, path = file.path] {
+            if (callback)
+                callback(ok, size, key, path);
+        });
+    });
+}

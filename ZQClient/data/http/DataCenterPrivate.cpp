@@ -1,0 +1,304 @@
+#include "ZQClient/data/http/DataCenterPrivate.h"
+
+#include <algorithm>
+#include <random>
+
+#include <boost/json.hpp>
+#include <glog/logging.h>
+
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/ServerConfig.h"
+#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/main/AppGlobalState.h"
+#include "ZQClient/net/NetManager.h"
+#include "utility/Client.h"
+#include "utility/Encrypt.h"
+#include "utility/Log.h"
+#include "utility/ServiceConfig.h"
+#include "utility/Time.h"
+#include "utility/Url.h"
+
+namespace {
+
+namespace json = boost::json;
+using namespace utility::encrypt;
+
+const std::string kNoVector(16, '\0');
+
+std::string LowerCase(std::string text)
+{
+    std::ranges::transform(text, text.begin(), [](unsigned char character) { return std::tolower(character); });
+    return text;
+}
+
+// ---- Signing
+
+// Sixteen digits of a new GUID. Which ones, the service knows by the seed.
+std::string MakeRequestKey()
+{
+    std::string digits = utility::uuid::GenerateGUID();
+    std::erase(digits, '-');
+    std::mt19937 engine(utility::GetServiceConfig().request_key_seed);
+    std::uniform_int_distribution<std::size_t> position(0, digits.size() - 1);
+    std::string key;
+    for (int i = 0; i < 16; ++i)
+        key += digits[position(engine)];
+    return key;
+}
+
+std::string Sign(const std::string& key, const std::string& text, std::int64_t time)
+{
+    const std::string cipher = aes::PKCS5Encode(text + std::to_string(time), key, kNoVector);
+    return LowerCase(md5::GetMD5(base64::Base64Encode(cipher)));
+}
+
+// The values of an object in the order of their names.
+std::string TextToSign(const json::object& object)
+{
+    std::map<std::string_view, const json::value*> members;
+    for (const auto& member : object)
+        members.emplace(member.key(), &member.value());
+
+    std::string text;
+    for (const auto& [name, value] : members) {
+        if (value->is_string()) {
+            text += url::ZimZimSortValueEncode(std::string(value->get_string()));
+        } else if (value->is_array()) {
+            for (const json::value& element : value->get_array()) {
+                if (element.is_string())
+                    text += std::string_view(element.get_string());
+                else
+                    text += element.is_object() ? TextToSign(element.get_object()) : json::serialize(element);
+            }
+        } else {
+            text += json::serialize(*value);
+        }
+    }
+    return text;
+}
+
+// ---- Answers
+
+const json::string* CodeOf(const json::value& answer)
+{
+    const json::object* object = answer.if_object();
+    const json::value* code = object ? object->if_contains("code") : nullptr;
+    return code ? code->if_string() : nullptr;
+}
+
+// Codes that no caller handles: a new version is needed, or the service refuses this client.
+bool TellMainWindow(const json::value& answer)
+{
+    const json::string* code = CodeOf(answer);
+    if (!code || (*code != "A0802" && *code != "A2000"))
+        return false;
+    if (CMainInterface* main = GetMainInterface())
+        main->OnServerCode(std::string(*code));
+    return true;
+}
+
+// With its data in the clear; whatever can't be decrypted stays as the service sent it.
+std::string Decrypted(const std::string& answer, const CDataCenterPrivate::Headers& headers, const std::string& key)
+{
+    json::error_code error;
+    json::value parsed = json::parse(answer, error);
+    if (error || TellMainWindow(parsed) || !CodeOf(parsed))
+        return answer;
+    const auto encrypted = headers.find("ecy");
+    if (encrypted == headers.end() || encrypted->second != "1" || key.empty())
+        return answer;
+    json::value* data = parsed.get_object().if_contains("data");
+    if (!data || !data->is_string())
+        return answer;
+
+    const std::string cipher = base64::Base64Decode(std::string(data->get_string()));
+    json::value plain = json::parse(aes::PKCS5Decode(cipher, key, kNoVector), error);
+    if (!error)
+        *data = std::move(plain);
+    return json::serialize(parsed);
+}
+
+std::string DomainList(const std::string& answer)
+{
+    return rsa::RSAPubDecode(base64::Base64Decode(answer), utility::GetServiceConfig().domain_list_key);
+}
+
+bool MayHandBack(Treatment treatment)
+{
+    if (treatment != Treatment::ForLoginWindow)
+        return !GetAppGlobalState().quitting;
+    CMainInterface* main = GetMainInterface();
+    return main && main->IsLoginWindowVisible();
+}
+
+template <class Send>
+std::string AndLogTime(const char* name, const std::string& url, Send send)
+{
+    const std::uint64_t start = utility::time::GetTickCountInMS();
+    std::string answer = send();
+    LOG(INFO) << "CDataCenterPrivate::" << name << " request " << utility::log::Masked(url) << " takes "
+              << utility::time::GetTickCountInMS() - start << " ms.";
+    return answer;
+}
+
+} // namespace
+
+ServerConfig& GetServerConfig()
+{
+    const utility::ServiceConfig& service = utility::GetServiceConfig();
+    static ServerConfig& config = *new ServerConfig{service.api_host, service.web_address};
+    return config;
+}
+
+CDataCenterPrivate::SignedHeaders CDataCenterPrivate::BuildHeaders(const std::string& token, const std::string& body,
+                                                                   const Params& params)
+{
+    const auto& environment = CZQClientEnvManager::GetInstance();
+    const utility::ServiceConfig& service = utility::GetServiceConfig();
+    const std::int64_t time = environment.GetServerTimestamp();
+    const std::string key = MakeRequestKey();
+    std::string device = utility::client::ReadClientID();
+    if (device.empty())
+        device = utility::client::GenerateClientID();
+    const std::string user = base64::Base64Encode(aes::PKCS5Encode(device, service.user_type_key, kNoVector));
+
+    Headers fields{
+        {"Content-Type", "application/json"},
+        {"aesKey", base64::Base64Encode(rsa::RSAPubEncode(key, service.request_key))},
+        {"clientType", environment.GetChannel()},
+        {"currentTime", std::to_string(time)},
+        {"deviceId", device},
+        {"keke", "false"},
+        {"lang", environment.GetLanguageCode()},
+        {"sign", params.empty() ? SignJsonBody(key, body, time) : SignQueryParams(key, params, time)},
+        {"timezone", environment.time_zone},
+        {"usertype", LowerCase(hex::HexEncode(hmac::HMacSha256(user, key)))},
+        {"versionCode", environment.version_code},
+    };
+    if (!token.empty())
+        fields["token"] = token;
+    if (service.send_plain_request_key)
+        fields["aesKey_Internal"] = key;
+    return {std::move(fields), key};
+}
+
+std::string CDataCenterPrivate::SignJsonBody(const std::string& key, const std::string& body, std::int64_t time)
+{
+    json::error_code error;
+    const json::value parsed = json::parse(body, error);
+    std::string text;
+    if (const json::object* object = parsed.if_object())
+        text = TextToSign(*object);
+    else if (const json::array* array = parsed.if_array())
+        for (const json::value& element : *array)
+            text += element.is_object() ? TextToSign(element.get_object()) : "";
+    return Sign(key, text, time);
+}
+
+std::string CDataCenterPrivate::SignQueryParams(const std::string& key, const Params& params, std::int64_t time)
+{
+    std::string text;
+    for (const auto& [name, value] : params)
+        text += value;
+    return Sign(key, text, time);
+}
+
+bool CDataCenterPrivate::CheckResponseCode(const std::string& answer)
+{
+    json::error_code error;
+    const json::value parsed = json::parse(answer, error);
+    return error || !TellMainWindow(parsed);
+}
+
+// Ids come from links and answers: what would end a value is escaped. The signature covers the plain value.
+std::string CDataCenterPrivate::Address(const Endpoint& endpoint, const Params& params)
+{
+    std::string address = "https://" + GetServerConfig().api_host + endpoint.path;
+    Params escaped;
+    for (const auto& [name, value] : params)
+        escaped[name] = url::UrlEncode(value);
+    if (!escaped.empty())
+        utility::url::UrlAppendParams(address, escaped);
+    return address;
+}
+
+CDataCenterPrivate::Request CDataCenterPrivate::Build(const Endpoint& endpoint, const std::string& token,
+                                                      const Params& params, const std::string& body)
+{
+    return {endpoint, Address(endpoint, params), BuildHeaders(token, body, params), body};
+}
+
+void CDataCenterPrivate::Ask(const Endpoint& endpoint, const std::string& token, AnswerCallback callback)
+{
+    Send(Build(endpoint, token), WithoutHeaders(std::move(callback)));
+}
+
+void CDataCenterPrivate::Ask(const Endpoint& endpoint, const std::string& token, const Params& params,
+                             AnswerCallback callback)
+{
+    Send(Build(endpoint, token, params), WithoutHeaders(std::move(callback)));
+}
+
+void CDataCenterPrivate::Ask(const Endpoint& endpoint, const std::string& token, const std::string& body,
+                             AnswerCallback callback)
+{
+    Send(Build(endpoint, token, {}, body), WithoutHeaders(std::move(callback)));
+}
+
+CDataCenterPrivate::HeadersCallback CDataCenterPrivate::WithoutHeaders(AnswerCallback callback)
+{
+    if (!callback)
+        return nullptr;
+    return [callback = std::move(callback)](const std::string& answer, const Headers&) { callback(answer); };
+}
+
+void CDataCenterPrivate::Send(Request request, HeadersCallback callback)
+{
+    const Endpoint endpoint = request.endpoint;
+    PostUnlessQuitting(endpoint.thread, [=, this, request = std::move(request)] {
+        Headers headers;
+        std::string answer = Run(request, headers);
+        nbase::PostTaskToThread(uthread::UI, ToWeakCallback([=] {
+                                    if (callback && MayHandBack(endpoint.treatment))
+                                        callback(answer, headers);
+                                }));
+    });
+}
+
+void CDataCenterPrivate::PostUnlessQuitting(uthread::ThreadId thread, std::function<void()> task)
+{
+    nbase::PostTaskToThread(thread, ToWeakCallback([task = std::move(task)] {
+                                if (!GetAppGlobalState().quitting)
+                                    task();
+                            }));
+}
+
+std::string CDataCenterPrivate::Run(const Request& request, Headers& answer_headers)
+{
+    const Treatment treatment = request.endpoint.treatment;
+    if (treatment == Treatment::Raw || treatment == Treatment::Encrypted) {
+        const bool encrypted = treatment == Treatment::Encrypted;
+        const std::string answer = AndLogTime(
+            encrypted ? "RequestBodyWithAesOnNet" : "RequestBodyAndHeadersOnNetNoReturnCheck", request.url, [&] {
+                return CNetManager::GetInstance().GetWithHeaders(request.url, request.headers.fields, answer_headers);
+            });
+        return encrypted ? Decrypted(answer, answer_headers, request.headers.key) : answer;
+    }
+
+    const std::string answer = request.endpoint.method == Method::Get
+                                   ? GetBodyAndLogTime(request.url, request.headers.fields)
+                                   : PostAndLogTime(request.url, request.headers.fields, request.body);
+    if (!CheckResponseCode(answer))
+        return "invalidate";
+    return treatment == Treatment::DomainList ? DomainList(answer) : answer;
+}
+
+std::string CDataCenterPrivate::GetBodyAndLogTime(const std::string& url, const Headers& headers)
+{
+    return AndLogTime("GetBodyAndLogTime", url, [&] { return CNetManager::GetInstance().Get(url, headers); });
+}
+
+std::string CDataCenterPrivate::PostAndLogTime(const std::string& url, const Headers& headers, const std::string& body)
+{
+    return AndLogTime("PostAndLogTime", url, [&] { return CNetManager::GetInstance().Post(url, headers, body); });
+}

@@ -14,6 +14,12 @@
 // A service that takes packs of logs, or refuses them.
 class LogSink {
 public:
+    explicit LogSink(const Certificate* certificate = nullptr)
+        : server_([this](TestServer::Client& client, const std::string& request) { Take(client, request); },
+                  certificate)
+    {
+    }
+
     // How the next uploads are answered; after the last one all is well.
     std::vector<int> statuses;
 
@@ -73,5 +79,5 @@ private:
     std::vector<boost::json::object> logs_;
     std::string last_request_;
     std::atomic<int> uploads_ = 0;
-    TestServer server_{[this](TestServer::Client& client, const std::string& request) { Take(client, request); }};
+    TestServer server_;
 };

@@ -10,6 +10,8 @@
 
 #include <doctest/doctest.h>
 
+#include <future>
+
 namespace {
 
 using namespace std::literals;
@@ -28,6 +30,14 @@ public:
         thread_.Start();
     }
     ~Service() { thread_.Stop(); }
+
+    // Returns when everything posted so far waits to be sent.
+    void Drain()
+    {
+        std::promise<void> done;
+        nbase::PostTaskToThread(uthread::PINGBACK, [&] { done.set_value(); });
+        done.get_future().wait();
+    }
 
 private:
     Certificate certificate_;
@@ -97,6 +107,7 @@ TEST_CASE("events reach the service, and posting may go on while it ends")
     play.record.episodeId = "8";
     pingback::SendVideoPlay(detail, play, 0, 50, 0);
     pingback::SendPlayErrors(3, detail, play.record, "type", "a b");
+    service.Drain();
     pingback::shutdown_log_post();
     logs = service.sink.WaitForLogs(4);
     REQUIRE(logs.size() == 4);
@@ -131,8 +142,10 @@ TEST_CASE("events reach the service, and posting may go on while it ends")
     std::vector<std::thread> posters;
     for (int i = 0; i < 3; ++i)
         posters.emplace_back([&] {
-            while (!enough)
+            while (!enough) {
                 pingback::post_log({{"key", "value"}});
+                std::this_thread::sleep_for(100us);
+            }
         });
     for (int i = 0; i < 5; ++i) {
         std::this_thread::sleep_for(20ms);

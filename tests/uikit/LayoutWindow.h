@@ -5,6 +5,7 @@
 #include <functional>
 #include <string>
 
+#include "tests/desktop/Desktop.h"
 #include "uikit/controls/Box.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/core/UiResources.h"
@@ -33,6 +34,14 @@ private:
     static std::filesystem::path Folder() { return std::filesystem::path(std::getenv("HOME")) / "resources"; }
     static std::filesystem::path Theme() { return Folder() / "themes/default"; }
 };
+
+// One desktop and one toolkit for all tests of a file: a process talks to one X server in its life.
+inline desktop::Desktop& Stage()
+{
+    static desktop::Desktop screen;
+    [[maybe_unused]] static const auto* toolkit = new Toolkit; // its tables are needed to the end
+    return screen;
+}
 
 // A window whose layout is given as text. It deletes itself like every window; `gone` tells that it has.
 class LayoutWindow : public ui::WindowImplBase {

@@ -25,9 +25,9 @@ public:
 
 constexpr char kButtons[] = R"(<Window caption="0,0,0,30" sizebox="4,4,4,4">
   <VBox bkcolor="#FF141516">
-    <HBox height="30"><Label name="title" text="Title"/><Button name="closebtn" width="30"/></HBox>
-    <Button name="first" height="40" bkcolor="#FF3DDBC4"/>
-    <Button name="second" height="40" bkcolor="#FFFF6B6B"/>
+    <HBox height="30"><Label name="title" width="stretch" text="Title"/><Button name="closebtn" width="30" height="stretch"/></HBox>
+    <Button name="first" width="stretch" height="40" bkcolor="#FF3DDBC4"/>
+    <Button name="second" width="stretch" height="40" bkcolor="#FFFF6B6B"/>
     <RichEdit name="edit" height="40" tabstop="true"/>
   </VBox>
 </Window>)";
@@ -36,8 +36,7 @@ constexpr char kButtons[] = R"(<Window caption="0,0,0,30" sizebox="4,4,4,4">
 
 TEST_CASE("A window without its layout is not created, and its object does nothing")
 {
-    desktop::Desktop screen;
-    const Toolkit toolkit;
+    Stage();
     bool gone = false;
     auto* window = new LayoutWindow("<Window><VBox", &gone);
     CHECK_FALSE(window->Open({100, 100, 300, 300}));
@@ -51,8 +50,7 @@ TEST_CASE("A window without its layout is not created, and its object does nothi
 
 TEST_CASE("The mouse reaches the control under it")
 {
-    desktop::Desktop screen;
-    const Toolkit toolkit;
+    desktop::Desktop& screen = Stage();
     bool gone = false;
     auto* window = new LayoutWindow(kButtons, &gone);
     REQUIRE(window->Open({100, 100, 300, 300}));
@@ -128,8 +126,7 @@ TEST_CASE("The mouse reaches the control under it")
 
 TEST_CASE("Tab goes round the controls and types nothing")
 {
-    desktop::Desktop screen;
-    const Toolkit toolkit;
+    desktop::Desktop& screen = Stage();
     auto* window = new LayoutWindow(kButtons);
     REQUIRE(window->Open({100, 100, 300, 300}));
     CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
@@ -148,8 +145,7 @@ TEST_CASE("Tab goes round the controls and types nothing")
 
 TEST_CASE("Borders size the window, its band moves it, buttons in the band are clicked")
 {
-    desktop::Desktop screen;
-    const Toolkit toolkit;
+    desktop::Desktop& screen = Stage();
     auto* window = new LayoutWindow(kButtons);
     REQUIRE(window->Open({100, 100, 300, 300}));
     CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
@@ -206,8 +202,7 @@ protected:
 
 TEST_CASE("The system's close goes to the top of the owners, or to a window that ends the way")
 {
-    desktop::Desktop screen;
-    const Toolkit toolkit;
+    Stage();
     auto* main = new ClosingWindow<LayoutWindow>(kButtons);
     REQUIRE(main->Open({100, 100, 500, 500}));
     auto* dialog = new ClosingWindow<LayoutWindow>(kButtons);
@@ -226,8 +221,7 @@ TEST_CASE("The system's close goes to the top of the owners, or to a window that
 
 TEST_CASE("Close fades out, then the window goes with its code")
 {
-    desktop::Desktop screen;
-    const Toolkit toolkit;
+    desktop::Desktop& screen = Stage();
     bool gone = false;
     int told = 0;
     auto* window = new LayoutWindow(kButtons, &gone);
@@ -243,8 +237,7 @@ TEST_CASE("Close fades out, then the window goes with its code")
 
 TEST_CASE("Only what changed is painted")
 {
-    desktop::Desktop screen;
-    const Toolkit toolkit;
+    desktop::Desktop& screen = Stage();
     PaintCounter* changing = nullptr;
     PaintCounter* resting = nullptr;
     auto* window = new LayoutWindow(R"(<Window><VBox bkcolor="#FF141516">

@@ -510,7 +510,9 @@ void LabelTemplate<Base>::PaintText(IRenderContext& context)
     int used = this->state_;
     GetPaintStateChildFont(this->state_, used);
     const bool has_hot_look = !text_colors_->text_colors[kHot].empty() || child_fonts_.contains(kHot);
-    if ((used == kNormal || used == kHot) && has_hot_look && this->HasHoverFade())
+    // A disabled label has no hover to fade.
+    const bool fades = (used == kNormal || used == kHot) && this->state_ != kDisabled;
+    if (fades && has_hot_look && this->HasHoverFade())
         PaintCrossFade(context, rect, text);
     else
         PaintLook(context, rect, text, GetLook(this->state_));

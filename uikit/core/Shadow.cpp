@@ -13,10 +13,15 @@ constexpr int kContentRound = 3; // corners that follow the built-in shadow
 // The window's root when it has a shadow.
 class ShadowBox : public Box {
 public:
-    // A change inside the content leaves the shadow as it is.
+    // A change inside the content leaves the shadow as it is, but the shadow shows in the content's round corners.
     void Paint(IRenderContext& context, const UiRect& update) override
     {
-        if (!GetPaddingPos().Contains(update))
+        const CSize round = GetCount() > 0 ? GetItemAt(0)->GetBorderRound() : CSize();
+        UiRect within_width = GetPaddingPos();
+        UiRect within_height = within_width;
+        within_width.Deflate(round.cx / 2, 0);
+        within_height.Deflate(0, round.cy / 2);
+        if (!within_width.Contains(update) && !within_height.Contains(update))
             Box::Paint(context, update);
     }
 };

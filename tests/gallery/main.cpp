@@ -1,0 +1,169 @@
+// Every control of the toolkit in every state, in any of the client's languages:
+//     gallery [LANGUAGE [PAGE]]
+
+#include <glib.h>
+#include <unistd.h>
+
+#include <cstring>
+#include <filesystem>
+#include <string>
+
+#include "platform/nbase/AtExitManager.h"
+#include "platform/nbase/Thread.h"
+#include "uikit/controls/Button.h"
+#include "uikit/controls/Combo.h"
+#include "uikit/controls/Option.h"
+#include "uikit/controls/TabBox.h"
+#include "uikit/core/LangStrings.h"
+#include "uikit/core/TextUtil.h"
+#include "uikit/core/UiResources.h"
+#include "uikit/core/WindowImplBase.h"
+
+namespace {
+
+using namespace ui;
+
+constexpr struct {
+    const char* code;
+    const wchar_t* name;
+} kLanguages[] = {
+    {"en", L"English"},  {"zh_CN", L"简体中文"}, {"ms", L"Bahasa Melayu"}, {"in_ID", L"Bahasa Indonesia"},
+    {"th", L"ภาษาไทย"},  {"vi", L"Tiếng Việt"},  {"es", L"Español"},       {"pt", L"Português"},
+    {"fr", L"Français"}, {"ru", L"Русский"},     {"ar", L"العربية"},
+};
+
+constexpr const wchar_t* kPages[] = {L"buttons", L"texts", L"fields", L"bars", L"lists", L"cards", L"popups"};
+
+ListContainerElement* MakeEntry(const std::wstring& text)
+{
+    auto* entry = new ListContainerElement;
+    entry->SetAttribute(L"class", L"list_item");
+    entry->SetAttribute(L"textpadding", L"12,0,12,0");
+    entry->SetText(text);
+    return entry;
+}
+
+class Dialog : public WindowImplBaseSysCmdCloseThis {
+public:
+    std::wstring GetWindowClassName() const override { return L"GalleryDialog"; }
+    std::wstring GetSkinFolder() const override { return L"gallery"; }
+    std::wstring GetSkinFile() const override { return L"DialogUI.xml"; }
+
+protected:
+    void InitWindow() override
+    {
+        for (const wchar_t* name : {L"dialog_cancel", L"dialog_delete"})
+            static_cast<Button*>(FindControl(name))->AttachClick([this](EventArgs*) { return Close(), true; });
+    }
+};
+
+class Gallery : public WindowImplBase {
+public:
+    Gallery(std::string language, std::wstring page) : language_(std::move(language)), page_(std::move(page)) {}
+
+    std::wstring GetWindowClassName() const override { return L"Gallery"; }
+    std::wstring GetSkinFolder() const override { return L"gallery"; }
+    std::wstring GetSkinFile() const override { return L"GalleryUI.xml"; }
+
+protected:
+    void InitWindow() override
+    {
+        SetTitleText(L"Gallery");
+        for (int i = 0; const wchar_t* name : kPages) {
+            auto* option = static_cast<Option*>(FindControl(name));
+            option->AttachEvent(EventType::Select, [this, option, i](EventArgs*) {
+                static_cast<TabBox*>(FindControl(L"pages"))->SelectItem(i);
+                static_cast<Label*>(FindControl(L"title"))->SetText(option->GetText());
+                return true;
+            });
+            ++i;
+        }
+        static_cast<Option*>(FindControl(page_))->Selected(true, true);
+
+        auto* combo = dynamic_cast<Combo*>(FindControl(L"combo"));
+        for (const wchar_t* id : {L"STRID_FILM", L"STRID_ANIME", L"STRID_TV_PLAY", L"STRID_TV_SHOW"})
+            combo->Add(MakeEntry(LangStrings::Instance()->GetText(id)));
+        combo->SelectItem(0);
+
+        auto* languages = dynamic_cast<Combo*>(FindControl(L"languages"));
+        for (const auto& [code, name] : kLanguages) {
+            languages->Add(MakeEntry(name));
+            if (language_ == code)
+                languages->SelectItem(languages->GetCount() - 1);
+        }
+        languages->AttachEvent(EventType::Select, [this, languages](EventArgs*) {
+            StartAgain(kLanguages[languages->GetCurSel()].code);
+            return true;
+        });
+
+        static_cast<Button*>(FindControl(L"open_dialog"))->AttachClick([this](EventArgs*) {
+            auto* dialog = new Dialog;
+            if (dialog->Create(GetHWND(), L"Dialog", WS_POPUP, 0)) {
+                dialog->CenterWindow();
+                dialog->ShowWindow();
+            }
+            return true;
+        });
+    }
+
+    void OnFinalMessage(HWND window) override
+    {
+        platform::PostQuitMessage(0);
+        WindowImplBase::OnFinalMessage(window);
+    }
+
+private:
+    // The direction of reading is decided when the toolkit starts.
+    void StartAgain(const char* language)
+    {
+        const std::string page = TextUtil::UnicodeToMBCS(page_);
+        if (language_ != language)
+            execl("/proc/self/exe", "gallery", language, page.c_str(), nullptr);
+    }
+
+    std::string language_;
+    std::wstring page_;
+};
+
+class UiThread : public nbase::FrameworkThread {
+public:
+    UiThread(std::string language, std::wstring page)
+        : FrameworkThread("ui", LoopKind::Ui), language_(std::move(language)), page_(std::move(page))
+    {
+    }
+
+protected:
+    void Init() override
+    {
+        nbase::ThreadManager::RegisterThread(0);
+        const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+        UiResources::Startup(TextUtil::MBCSToUnicode((folder / "resources/").string()), {}, false, L"themes/default",
+                             L"lang/" + TextUtil::MBCSToUnicode(language_));
+        UiResources::SetUIAutomationEnabled(true);
+        auto* gallery = new Gallery(language_, page_);
+        if (!gallery->Create(nullptr, L"Gallery", WS_POPUP, 0)) {
+            QuitNow();
+            return;
+        }
+        gallery->CenterWindow();
+        gallery->ShowWindow();
+    }
+    void Cleanup() override
+    {
+        UiResources::Shutdown();
+        nbase::ThreadManager::UnregisterThread();
+    }
+
+private:
+    std::string language_;
+    std::wstring page_;
+};
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    nbase::AtExitManager at_exit;
+    g_set_prgname("gallery");
+    UiThread(argc > 1 ? argv[1] : "en", argc > 2 ? TextUtil::MBCSToUnicode(argv[2]) : kPages[0]).RunOnCurrentThread();
+}

@@ -113,14 +113,14 @@ private:
     bool WaitForPack(std::unique_lock<std::mutex>& lock)
     {
         while (!closing_.HasBegun() && !IsPackFull()) {
-            if (queue_.empty())
+            if (queue_.empty()) {
                 changed_.wait(lock);
-            else if (queue_.front().due <= Clock::now())
-                return true;
-            else {
-                const Clock::time_point due = queue_.front().due; // the log itself may be gone when the wait ends
-                changed_.wait_until(lock, due);
+                continue;
             }
+            const Clock::time_point due = queue_.front().due; // the log itself may be gone when the wait ends
+            if (due <= Clock::now())
+                return true;
+            changed_.wait_until(lock, due);
         }
         return !queue_.empty() && !closing_.IsOver();
     }

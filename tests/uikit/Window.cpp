@@ -28,7 +28,7 @@ constexpr char kButtons[] = R"(<Window caption="0,0,0,30" sizebox="4,4,4,4">
     <HBox height="30"><Label name="title" width="stretch" text="Title"/><Button name="closebtn" width="30" height="stretch"/></HBox>
     <Button name="first" width="stretch" height="40" bkcolor="#FF3DDBC4"/>
     <Button name="second" width="stretch" height="40" bkcolor="#FFFF6B6B"/>
-    <RichEdit name="edit" height="40" tabstop="true"/>
+    <Button name="edit" width="stretch" height="40"/>
   </VBox>
 </Window>)";
 

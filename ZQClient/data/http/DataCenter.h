@@ -61,6 +61,7 @@ public:
 
     // ---- Watch history
     void RequestPlayHistoryFindLimit(Text token, AnswerCallback callback);
+    // Asks nothing for an empty list, with which the service would clear the whole history.
     void RequestPlayHistoryDelBatch(Text token, const std::vector<channel::HistoryDeleteKey>& keys,
                                     AnswerCallback callback);
     void RequestPlayHistoryDelBatchAll(Text token, AnswerCallback callback);

@@ -1,30 +1,50 @@
 #pragma once
 
+#include <cstdint>
+#include <deque>
 #include <functional>
+#include <map>
 #include <string>
+#include <vector>
 
-// Brings pictures from the network into the cache folders, each only once however many ask for it. What lies at a
+// Brings pictures from the network into the cache folders, each once however many ask for it. What lies at a
 // picture's path is always whole. UI thread.
 //
-//     const std::wstring path = PictureCachePath(album.imageUrl);
-//     GetPictureLoader().Load(album.imageUrl + GetPosterUrlSuffix(), path, ToWeakCallback([this, path](bool ok) {
-//         if (ok && path == wanted_poster_)
-//             ShowPoster(path);
-//     }));
+//     wanted_poster_ = PictureCachePath(album.imageUrl);
+//     GetPictureLoader().Load(album.imageUrl + BuildImageThumbnailSuffix("jpg", 382, 534), wanted_poster_,
+//                             ToWeakCallback([this, path = wanted_poster_](bool ok) {
+//                                 if (ok && path == wanted_poster_)
+//                                     ShowPoster(path);
+//                             }));
 class PictureLoader {
 public:
     using Callback = std::function<void(bool ok)>;
 
-    virtual ~PictureLoader() = default;
+    // Calls back once: before it returns when the file is there, else later. A picture that fails six times rests for
+    // a while and is refused at once. It is not fetched when the owners of all its callbacks are gone.
+    void Load(const std::string& url, const std::wstring& path, Callback callback);
 
-    // Calls back once: before it returns when the file is there, else later. The picture is tried up to six times,
-    // then its address rests for a while and is refused at once. A picture that nobody waits for any more (all
-    // callbacks were weak, and their owners are gone) is not fetched.
-    virtual void Load(const std::string& url, const std::wstring& path, Callback callback) = 0;
+private:
+    struct Picture {
+        std::string url;
+        std::vector<Callback> waiting;
+        int failures = 0;
+    };
+
+    void FetchNext();
+    void OnFetched(const std::wstring& path, bool ok);
+    void Finish(const std::wstring& path, bool ok);
+
+    std::map<std::wstring, Picture> wanted_; // by path
+    std::deque<std::wstring> queue_;
+    int fetching_ = 0;
+    std::map<std::wstring, std::uint64_t> resting_; // until when
 };
 
 PictureLoader& GetPictureLoader();
 
-// The cache file of a picture: the digest of its address without the thumbnail suffix, what tells sizes apart, and the
-// address's extension. Empty for an address that has none.
-std::wstring PictureCachePath(const std::string& url, const std::string& size_mark = {});
+// The cache file of a picture: made of its address without a thumbnail suffix, and of a mark where the same picture is
+// kept in several sizes. Empty for an address without a picture's extension. In the folder for albums unless another
+// is given.
+std::wstring PictureCachePath(const std::string& url, const std::string& size_mark = {},
+                              const std::wstring& folder = {});

@@ -1,0 +1,116 @@
+#include "ZQClient/data/http/PictureLoader.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "utility/Encrypt.h"
+#include "utility/FileSystem.h"
+#include "utility/String.h"
+#include "utility/Time.h"
+
+namespace {
+
+using utility::fs::FileSystem;
+
+constexpr int kAtOnce = 6; // two for each of the threads, so that none waits for the UI thread
+constexpr int kTries = 6;
+constexpr std::int64_t kBeforeNextTry = 100'000; // microseconds
+constexpr std::uint64_t kRest = 30'000;          // milliseconds
+
+void ReportFailure(const std::string& url)
+{
+    PingbackErrorsEvent event;
+    event.errorsType = "图片下载失败";
+    event.errors = url;
+    event.errorTime = std::to_string(utility::time::GetCurrentTimestampInMS());
+    pingback::SendErrors(event);
+}
+
+} // namespace
+
+PictureLoader& GetPictureLoader()
+{
+    static PictureLoader& loader = *new PictureLoader;
+    return loader;
+}
+
+std::wstring PictureCachePath(const std::string& url, const std::string& size_mark, const std::wstring& folder)
+{
+    const std::string extension = FileSystem::get_url_file_ext(url.substr(0, url.find('?')));
+    const bool is_plain = !extension.empty() && std::ranges::all_of(extension, [](unsigned char character) {
+        return std::isalnum(character) != 0;
+    });
+    if (!is_plain)
+        return {};
+    const std::string name = utility::encrypt::md5::GetMD5(url) + size_mark + "." + extension;
+    return (folder.empty() ? FileSystem::get_album_cache_dir() : folder) + utility::string::s2ws(name);
+}
+
+void PictureLoader::Load(const std::string& url, const std::wstring& path, Callback callback)
+{
+    if (url.empty() || path.empty())
+        return callback(false);
+    if (FileSystem::path_file_exists(path))
+        return callback(true);
+    if (const auto rest = resting_.find(path); rest != resting_.end()) {
+        if (utility::time::GetTickCountInMS() < rest->second)
+            return callback(false);
+        resting_.erase(rest);
+    }
+
+    const auto [picture, is_new] = wanted_.try_emplace(path, Picture{url});
+    picture->second.waiting.push_back(std::move(callback));
+    if (!is_new)
+        return;
+    queue_.push_back(path);
+    FetchNext();
+}
+
+void PictureLoader::FetchNext()
+{
+    while (fetching_ < kAtOnce && !queue_.empty()) {
+        const std::wstring path = queue_.front();
+        queue_.pop_front();
+        const Picture& picture = wanted_.at(path);
+        if (std::ranges::all_of(picture.waiting, [](const Callback& callback) { return nbase::IsExpired(callback); })) {
+            wanted_.erase(path);
+            continue;
+        }
+        std::error_code ignored; // the download fails then
+        std::filesystem::create_directories(std::filesystem::path(utility::string::ws2s(path)).parent_path(), ignored);
+        ++fetching_;
+        CDataCenter::GetInstance().DownloadPosterImage(picture.url, path,
+                                                       [this, path](bool ok, auto...) { OnFetched(path, ok); });
+    }
+}
+
+void PictureLoader::OnFetched(const std::wstring& path, bool ok)
+{
+    --fetching_;
+    Picture& picture = wanted_.at(path);
+    if (!ok && ++picture.failures == 1)
+        ReportFailure(picture.url);
+    if (ok || picture.failures == kTries) {
+        Finish(path, ok);
+    } else {
+        auto try_again = [this, path] {
+            queue_.push_back(path);
+            FetchNext();
+        };
+        nbase::PostDelayedTaskToThread(uthread::UI, try_again, kBeforeNextTry);
+    }
+    FetchNext();
+}
+
+void PictureLoader::Finish(const std::wstring& path, bool ok)
+{
+    if (!ok)
+        resting_[path] = utility::time::GetTickCountInMS() + kRest;
+    const std::vector<Callback> waiting = std::move(wanted_.at(path).waiting);
+    wanted_.erase(path); // a callback may ask for it again
+    for (const Callback& callback : waiting)
+        callback(ok);
+}

@@ -126,6 +126,18 @@ Key ReadKey(const std::string& pem, bool is_private)
                           : PEM_read_bio_PUBKEY(text.get(), nullptr, nullptr, no_password));
 }
 
+// Reading a key takes longer than using it, and every request uses the same one.
+const Key& ReadPublicKey(const std::string& pem)
+{
+    thread_local std::string last_pem;
+    thread_local Key last;
+    if (pem != last_pem) {
+        last = ReadKey(pem, false);
+        last_pem = pem;
+    }
+    return last;
+}
+
 using KeyInit = int (*)(EVP_PKEY_CTX*);
 using KeyOperation = int (*)(EVP_PKEY_CTX*, unsigned char*, std::size_t*, const unsigned char*, std::size_t);
 
@@ -287,12 +299,12 @@ std::string aes::PKCS5Decode(const std::string& data, const std::string& key, co
 
 std::string rsa::RSAPubEncode(const std::string& data, const std::string& public_key)
 {
-    return RunKey(ReadKey(public_key, false), EVP_PKEY_encrypt_init, EVP_PKEY_encrypt, data);
+    return RunKey(ReadPublicKey(public_key), EVP_PKEY_encrypt_init, EVP_PKEY_encrypt, data);
 }
 
 std::string rsa::RSAPubDecode(const std::string& data, const std::string& public_key)
 {
-    Key key = ReadKey(public_key, false);
+    const Key& key = ReadPublicKey(public_key);
     std::string result;
     std::size_t size = key ? static_cast<std::size_t>(EVP_PKEY_get_size(key.get())) : 0;
     for (std::size_t begin = 0; size > 0 && begin < data.size(); begin += size) {

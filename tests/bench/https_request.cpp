@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <functional>
+#include <memory>
 #include <thread>
 #include <vector>
 
@@ -41,19 +42,20 @@ double MedianMilliseconds(const std::function<bool()>& request)
 
 bool RequestByCurl(const std::string& url, const std::string& authority)
 {
-    CURL* curl = curl_easy_init();
+    thread_local const std::unique_ptr<CURL, decltype(&curl_easy_cleanup)> owner(curl_easy_init(), curl_easy_cleanup);
+    CURL* curl = owner.get();
     std::string body;
     curl_easy_setopt(curl, CURLOPT_URL, url.c_str());
     curl_easy_setopt(curl, CURLOPT_CAINFO, authority.c_str());
+    curl_easy_setopt(curl, CURLOPT_FRESH_CONNECT, 1L);
+    curl_easy_setopt(curl, CURLOPT_FORBID_REUSE, 1L);
     curl_easy_setopt(curl, CURLOPT_WRITEDATA, &body);
     curl_easy_setopt(
         curl, CURLOPT_WRITEFUNCTION, +[](char* data, std::size_t size, std::size_t count, std::string* to) {
             to->append(data, size * count);
             return size * count;
         });
-    const bool right = curl_easy_perform(curl) == CURLE_OK && body == "ok";
-    curl_easy_cleanup(curl);
-    return right;
+    return curl_easy_perform(curl) == CURLE_OK && body == "ok";
 }
 
 } // namespace

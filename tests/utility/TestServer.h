@@ -1,6 +1,7 @@
 #pragma once
 
 #include <arpa/inet.h>
+#include <netinet/tcp.h>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
@@ -168,6 +169,8 @@ private:
     }
     void Serve(int socket)
     {
+        const int at_once = 1; // as web servers do
+        setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &at_once, sizeof at_once);
         Client client(socket, tls_.get());
         std::string request;
         for (std::string piece; !(piece = client.Receive()).empty();) {

@@ -424,7 +424,7 @@ std::wstring LocalPath(const std::wstring& stored)
     for (const path& part : ToPath(local)) {
         path exact = result / part;
         path found;
-        if (std::filesystem::exists(exact)) {
+        if (FileSystem::path_file_exists(ToText(exact))) {
             result = exact;
             continue;
         }

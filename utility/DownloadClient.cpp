@@ -190,9 +190,9 @@ bool Transfer::Run()
             // The caller hears only from reports that there is no connection.
             Fail(status_ == 0 ? DownloadError::BadStatus : DownloadError::TransferFailed);
         }
-        if (is_new_file_ && downloaded_ == 0 && !finished)
-            unlink(string::ws2s(job_.path).c_str());
     }
+    if (file_ && is_new_file_ && downloaded_ == 0)
+        unlink(string::ws2s(job_.path).c_str()); // nobody shall take the empty file for a download
     file_ = File();
     return finished;
 }

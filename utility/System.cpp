@@ -9,7 +9,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <array>
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
@@ -183,20 +182,14 @@ int GetProcessHandleByName(const wchar_t* name)
 std::uint32_t ErrorCode(int error_number)
 {
     constexpr std::uint32_t kGeneralFailure = 31;
-    static constexpr std::array<std::pair<int, std::uint32_t>, 14> kCodes = {{{0, 0},
-                                                                              {ENOENT, 2},
-                                                                              {ENOTDIR, 3},
-                                                                              {EMFILE, 4},
-                                                                              {EACCES, 5},
-                                                                              {EPERM, 5},
-                                                                              {EROFS, 19},
-                                                                              {EWOULDBLOCK, 32},
-                                                                              {ETXTBSY, 32},
-                                                                              {EEXIST, 183},
-                                                                              {ENOSPC, 112},
-                                                                              {EDQUOT, 112},
-                                                                              {EFBIG, 223},
-                                                                              {ENAMETOOLONG, 206}}};
+    constexpr struct {
+        int from;
+        std::uint32_t to;
+    } kCodes[] = {
+        {0, 0},        {ENOENT, 2},   {ENOTDIR, 3},        {EMFILE, 4},   {EACCES, 5},
+        {EPERM, 5},    {EROFS, 19},   {EWOULDBLOCK, 32},   {ETXTBSY, 32}, {ENOSPC, 112},
+        {EDQUOT, 112}, {EEXIST, 183}, {ENAMETOOLONG, 206}, {EFBIG, 223},
+    };
     for (const auto& [from, to] : kCodes)
         if (from == error_number)
             return to;

@@ -272,6 +272,10 @@ TEST_CASE("Going on with a file")
         CHECK((Content(path) == expected.content));
     }
 
+    const std::wstring missing = NewPath();
+    CHECK_FALSE(client.Download(server.Url("/a"), missing, std::int64_t{100}, nullptr, ""));
+    CHECK_FALSE(FileSystem::path_file_exists(missing));
+
     TestServer no_ranges([](TestServer::Client& out, const std::string&) {
         out.Send("HTTP/1.1 200 OK\r\nContent-Length: 3\r\n\r\nall");
     });

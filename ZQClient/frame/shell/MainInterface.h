@@ -43,7 +43,7 @@ public:
     virtual void ShowNormal() = 0;
     virtual void ShowAndActivate() = 0;
     virtual bool EnableForModal(bool enable) = 0;
-    virtual void OnServerCode(const std::string& code) = 0;        // any thread
+    virtual void OnServerCode(const std::string& code) = 0; // any thread
     virtual void OpenFeedBackWebPage() = 0;
     virtual void OpenRechargeAgreement() = 0;
 
@@ -85,6 +85,9 @@ public:
     virtual HWND GetPopupHwnd() = 0;
     virtual void ClearPopupHwnd() = 0;
 
+    // One for all: while it is there, this only adds who else learns that the viewer closes it. With `show` false it
+    // does no more than that, and answers false when there is none: a load that tries again learns so that it was given
+    // up.
     virtual bool ShowLoadingToast(bool show, std::function<void()> on_close) = 0;
     virtual void ClearLoadingToastCallbacks() = 0;
     virtual void CloseLoadingToast() = 0;

@@ -1,0 +1,630 @@
+#include "ZQClient/frame/shell/MainFrameBaseAndInit.h"
+
+#include <glog/logging.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <stdexcept>
+
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/frame/player/PlayerInterface.h"
+#include "ZQClient/frame/shell/ModalWindow.h"
+#include "ZQClient/frame/shell/StartingWindow.h"
+#include "ZQClient/frame/shell/TrayMenuWindow.h"
+#include "ZQClient/frame/shell/WindowTools.h"
+#include "ZQClient/installer/CancelVip.h"
+#include "ZQClient/main/AppGlobalState.h"
+#include "ZQClient/main/EventBus.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/player/WindowBox.h"
+#include "platform/window/Window.h"
+#include "uikit/core/UiResources.h"
+#include "utility/Client.h"
+#include "utility/FileSystem.h"
+#include "utility/String.h"
+#include "utility/System.h"
+
+using utility::fs::FileSystem;
+using utility::string::s2ws;
+using utility::string::ws2s;
+
+namespace {
+
+constexpr UINT kTrayIcon = 128;
+constexpr UINT kTrayMessage = 0x8068;
+constexpr UINT UWM_INSTALLER_CALL_QUIT = 0x8400; // from the installer, another process
+
+constexpr int kSplashAttempts = 6;
+constexpr int kRetryAfter = 400; // ms after an empty answer
+constexpr double kShareOfMonitor = 0.8333;
+
+constexpr char kFailedStarts[] = "VEMO_FAILED_STARTS"; // the client that starts itself again tells the next one
+constexpr int kMostFailedStarts = 2;
+
+CZQClientEnvManager& Environment()
+{
+    return CZQClientEnvManager::GetInstance();
+}
+
+std::string IconFile()
+{
+    return ws2s(ui::UiResources::GetResourcePath() + L"public/logo.svg");
+}
+
+std::string ProgramFile(const char* name)
+{
+    return ws2s(FileSystem::GetCurrentProcessDirectory()) + name;
+}
+
+int FailedStarts()
+{
+    const char* count = std::getenv(kFailedStarts);
+    return count ? std::atoi(count) : 0;
+}
+
+} // namespace
+
+CMainFrameBaseAndInit::CMainFrameBaseAndInit() = default;
+CMainFrameBaseAndInit::~CMainFrameBaseAndInit() = default;
+
+bool CMainFrameBaseAndInit::IsNotThereYet(const char* operation)
+{
+    LOG(INFO) << "CMainFrame::" << operation << " is not there yet.";
+    return false;
+}
+
+// ---- The splash and what it waits for
+
+bool CMainFrameBaseAndInit::Start()
+{
+    if (!starting_window_)
+        StartWithStartingWnd();
+    if (!domain_config_answered_)
+        RequestDomainConfig();
+    return domain_config_answered_;
+}
+
+void CMainFrameBaseAndInit::StartWithStartingWnd()
+{
+    for (int attempt = 0; attempt < kSplashAttempts; ++attempt) {
+        starting_window_ = new CStartingWindow(ToWeakCallback([this] { CreateMainFrame(); }));
+        starting_window_handle_ =
+            starting_window_->Create(nullptr, L"StartingWindow", WS_POPUP, WS_EX_TOOLWINDOW, true);
+        if (platform::IsWindow(starting_window_handle_)) {
+            starting_window_->CenterWindow();
+            starting_window_->ShowWindow();
+            return;
+        }
+        LOG(ERROR) << "CMainFrameBaseAndInit::StartWithStartingWnd Window create failed. error code:"
+                   << GetLastCreateError();
+    }
+    throw std::runtime_error("starting window create failed.");
+}
+
+bool CMainFrameBaseAndInit::IsReady()
+{
+    return domain_config_answered_;
+}
+
+bool CMainFrameBaseAndInit::EnsurePrerequisites()
+{
+    RequestDomainConfig();
+    return domain_config_ok_;
+}
+
+void CMainFrameBaseAndInit::RequestDomainConfig()
+{
+    if (domain_config_ok_ || std::exchange(domain_config_asked_, true))
+        return;
+    CDataCenter::GetInstance().RequestHighDefenseDomains(
+        ToWeakCallback([this](const std::string& answer) { OnDomainConfigResponse(answer); }));
+}
+
+void CMainFrameBaseAndInit::OnDomainConfigResponse(const std::string& answer)
+{
+    domain_config_asked_ = false;
+    domain_config_answered_ = true;
+    if (!answer.empty()) {
+        domain_config_ok_ = true;
+        for (const dc::DomainInfo& row : dc::ParseDomainInfoArray(answer)) {
+            if (row.clientType != Environment().GetChannel())
+                continue;
+            if (!row.i.empty())
+                GetServerConfig().api_host = row.i;
+            if (!row.s.empty())
+                GetServerConfig().web_address = row.s;
+            break;
+        }
+    }
+    OnStartStepAnswered(!answer.empty());
+}
+
+void CMainFrameBaseAndInit::OnStartStepAnswered(bool has_answer)
+{
+    RunLater(has_answer ? 0 : kRetryAfter, [this] { FinishStartStep(); });
+}
+
+void CMainFrameBaseAndInit::FinishStartStep()
+{
+    if (is_initialised_)
+        FinishNetInit();
+    else
+        TryFinishStart();
+}
+
+void CMainFrameBaseAndInit::TryFinishStart()
+{
+    if (!IsReady())
+        Start();
+    else if (platform::IsWindow(starting_window_handle_))
+        platform::PostMessage(starting_window_handle_, WM_CLOSE, 0, 0);
+    else
+        platform::PostQuitMessage(0);
+}
+
+bool CMainFrameBaseAndInit::FinishNetInit()
+{
+    if (is_net_init_done_ || is_exiting_ || !EnsurePrerequisites())
+        return is_net_init_done_;
+    InitWnd_NeedNet();
+    is_net_init_done_ = true;
+    loading_box_->SetFadeVisible(false);
+    return true;
+}
+
+// ---- The main window
+
+void CMainFrameBaseAndInit::CreateMainFrame()
+{
+    constexpr UINT style = WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN;
+    if (CreateWindowLogged(*this, nullptr, ipc::kMainWindowTitle, style, "CMainFrameBaseAndInit::CreateMainFrame",
+                           false)) {
+        unsetenv(kFailedStarts);
+        CenterWindow();
+        return;
+    }
+    if (FailedStarts() >= kMostFailedStarts) {
+        LOG(ERROR) << "CMainFrameBaseAndInit::CreateMainFrame gives up after " << FailedStarts() << " new starts.";
+        Quit();
+        return;
+    }
+    setenv(kFailedStarts, std::to_string(FailedStarts() + 1).c_str(), 1);
+    ReStart();
+}
+
+std::wstring CMainFrameBaseAndInit::GetWindowClassName() const
+{
+    return ipc::kMainWindowClass;
+}
+
+std::wstring CMainFrameBaseAndInit::GetSkinFile() const
+{
+    return ui::UiResources::IsRightToLeft() ? L"MainUI_Mirror.xml" : L"MainUI.xml";
+}
+
+ui::Control* CMainFrameBaseAndInit::CreateControl(const std::wstring& name)
+{
+    if (name == L"WindowBox")
+        return new CWindowBox;
+    return nullptr;
+}
+
+void CMainFrameBaseAndInit::InitWindow()
+{
+    if (!OnCreated() || !InitControls() || !RegisterInterfaces() || !InitWnd() || !StartServices())
+        return;
+    is_initialised_ = true;
+    loading_box_->SetFadeVisible(true);
+    FinishNetInit();
+}
+
+bool CMainFrameBaseAndInit::OnCreated()
+{
+    platform::SetWindowIcon(GetHWND(), IconFile());
+    platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo");
+    platform::AllowForeignMessages(UWM_INSTALLER_CALL_QUIT, UWM_INSTALLER_CALL_QUIT);
+    return true;
+}
+
+bool CMainFrameBaseAndInit::InitControls()
+{
+    const bool complete =
+        Find(caption_box_, L"caption_box") && Find(caption_box_placeholder_, L"caption_box_placeholder") &&
+        Find(caption_box_placeholder2_, L"caption_box_placeholder2") &&
+        Find(virtual_page_client_parent_, L"virtual_page_client_parent") &&
+        Find(channel_page_client_, L"channel_page_client") && Find(other_page_client_, L"other_page_client") &&
+        Find(empty_box_, L"empty_box") && Find(empty_box_tip_, L"empty_box_tip") &&
+        Find(loading_box_, L"loading_box") && Find(channel_list_box_, L"channel_list_box") &&
+        Find(all_category_opt_, L"all_category_opt") && Find(main_search_edit_, L"main_search_edit") &&
+        Find(main_search_btn_, L"main_search_btn") && Find(main_close_btn_, L"main_close_btn") &&
+        Find(main_minbtn_, L"main_minbtn") && Find(maxbtn_, L"maxbtn") && Find(restorebtn_, L"restorebtn") &&
+        Find(main_history_btn_, L"main_history_btn") && Find(main_refresh_btn_, L"main_refresh_btn") &&
+        Find(main_feedback_btn_, L"main_feedback_btn") && Find(main_message_btn_, L"main_message_btn") &&
+        Find(main_language_btn_, L"main_language_btn") && Find(main_toast_, L"main_toast") &&
+        Find(subscribe_tip_, L"subscribe_tip");
+    if (!complete)
+        throw std::runtime_error("main client init failed.");
+    search_parent_box_ = dynamic_cast<ui::HBox*>(FindControl(L"search_parent_box"));
+
+    main_close_btn_->AttachClick([this](ui::EventArgs*) {
+        RememberZoomed();
+        HideToTray();
+        return true;
+    });
+    main_minbtn_->AttachClick([this](ui::EventArgs*) {
+        RememberZoomed();
+        SendMessage(WM_SYSCOMMAND, SC_MINIMIZE);
+        return true;
+    });
+    return true;
+}
+
+void CMainFrameBaseAndInit::AttachNetGate(ui::Control* control, ui::EventType type)
+{
+    control->AttachEvent(type, [this](ui::EventArgs*) { return IsNetInitDone(); });
+}
+
+bool CMainFrameBaseAndInit::RegisterInterfaces()
+{
+    CInterfaceComponent::GetInstance().Register("main", static_cast<CMainInterface*>(this));
+    CInterfaceComponent::GetInstance().Register("login", static_cast<CLoginInterface*>(this));
+    uninstaller_cancel_vip_ = Environment().mode_argument == "uninstaller";
+    return true;
+}
+
+bool CMainFrameBaseAndInit::InitWnd()
+{
+    const ui::UiRect monitor = platform::MonitorFromWindow(GetHWND()).area;
+    const int width = static_cast<int>(std::lround(monitor.GetWidth() * kShareOfMonitor));
+    const int height = static_cast<int>(std::lround(monitor.GetHeight() * kShareOfMonitor));
+    if (width && height)
+        platform::SetWindowPos(GetHWND(), nullptr, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER);
+    if (Environment().launch_mode == LAUNCH_FILE_OPEN) {
+        RememberZoomed();
+        HideToTray();
+    } else {
+        ShowNormal();
+    }
+    return true;
+}
+
+bool CMainFrameBaseAndInit::StartServices()
+{
+    nbase::PostTaskToThread(uthread::PIPE_SERVER, ToWeakCallback([this] {
+                                if (!pipe_server_.Init(ipc::kSocketName))
+                                    LOG(ERROR) << "CMainFrameBaseAndInit::StartPipeServer init pipe server failed.";
+                            }));
+    return true;
+}
+
+// ---- Messages
+
+LRESULT CMainFrameBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    switch (message) {
+    case WM_WINDOWPOSCHANGING:
+    case WM_WINDOWPOSCHANGED: {
+        const auto* position = reinterpret_cast<const WINDOWPOS*>(lParam);
+        if (!position || position->flags & SWP_NOSIZE)
+            break;
+        if (other_page_client_ && other_page_client_->IsVisible())
+            other_page_client_->SetPos(other_page_client_->GetPos());
+        LayoutAttachedPopups(position);
+        break;
+    }
+    case WM_COPYDATA:
+        OnCopyData(*reinterpret_cast<const COPYDATASTRUCT*>(lParam));
+        return true;
+    case WM_TIMER:
+        if (OnTimer(wParam))
+            return 0;
+        break;
+    case kTrayMessage:
+        OnTray(static_cast<UINT>(lParam));
+        return 0;
+    case UWM_INSTALLER_CALL_QUIT:
+        LOG(INFO) << "CMainFrameBaseAndInit::HandleMessage UWM_INSTALLER_CALL_QUIT got, quiting...";
+        Quit();
+        return 0;
+    default:
+        break;
+    }
+    return CChannelPageWindow::HandleMessage(message, wParam, lParam);
+}
+
+LRESULT CMainFrameBaseAndInit::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    if (maxbtn_ && restorebtn_ && (wParam == SIZE_MAXIMIZED || wParam == SIZE_RESTORED)) {
+        maxbtn_->SetFadeVisible(wParam == SIZE_RESTORED);
+        restorebtn_->SetFadeVisible(wParam == SIZE_MAXIMIZED);
+    }
+    return CChannelPageWindow::OnSize(message, wParam, lParam, handled);
+}
+
+LRESULT CMainFrameBaseAndInit::OnSysCommand(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    if ((wParam & 0xFFF0) != SC_CLOSE)
+        return CChannelPageWindow::OnSysCommand(message, wParam, lParam, handled);
+    RememberZoomed();
+    HideToTray();
+    return 0;
+}
+
+LRESULT CMainFrameBaseAndInit::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
+{
+    HideToTray();
+    return 0;
+}
+
+void CMainFrameBaseAndInit::OnFinalMessage(HWND window)
+{
+    CInterfaceComponent::GetInstance().Unregister("login");
+    CInterfaceComponent::GetInstance().Unregister("main");
+    RemoveTrayIcon();
+    CChannelPageWindow::OnFinalMessage(window);
+}
+
+// ---- Requests of other processes
+
+void CMainFrameBaseAndInit::OnCopyData(const COPYDATASTRUCT& data)
+{
+    const std::string text(static_cast<const char*>(data.lpData), data.cbData);
+    LOG(INFO) << "CMainFrameBaseAndInit::OnCopyData copy cmd:" << text;
+    HandleIPCMessage(text);
+}
+
+bool CMainFrameBaseAndInit::HandleIPCMessage(const std::string& message)
+{
+    LOG(INFO) << "CMainFrameBaseAndInit::HandleIPCMessage ipc message " << message;
+    RunLater(0, [this, message] { DoHandleIPCMessage(message); });
+    return true;
+}
+
+bool CMainFrameBaseAndInit::DoHandleIPCMessage(const std::string& message)
+{
+    const auto [command, parameter] = ipc::parse(message);
+    LOG(INFO) << "CMainFrameBaseAndInit::DoHandleIPCMessage ipc message " << command << ":" << parameter;
+    if (command == ipc::kOpen) {
+        ShowFromTray();
+        platform::SetForegroundWindow(GetHWND());
+        LOG(INFO) << "CMainFrameBaseAndInit::HandleOpenIPC open main window.";
+        return true;
+    }
+    if (command == ipc::kPlay) {
+        if (CPlayerInterface* player = GetPlayerInterface())
+            player->DoBeforePlayLocalEpisode(s2ws(parameter), {});
+        LOG(INFO) << "CMainFrameBaseAndInit::HandlePlayIPC play file " << parameter;
+        return true;
+    }
+    if (command == ipc::kCancelVip) {
+        uninstaller_cancel_vip_ = true;
+        if (!cancel_vip_pending_)
+            RequestUninstallerCancelVip();
+        return true;
+    }
+    return false;
+}
+
+// ---- Tray
+
+void CMainFrameBaseAndInit::OnTray(UINT mouse_message)
+{
+    if (mouse_message == WM_RBUTTONUP)
+        ShowTrayMenu();
+    if (mouse_message != WM_LBUTTONUP && mouse_message != WM_LBUTTONDBLCLK)
+        return;
+    const bool was_visible = platform::IsWindowVisible(GetHWND());
+    ShowFromTray();
+    if (!was_visible)
+        RunLater(200, [] { CEventBus::Instance().Notify(EVENT_ID_MAIN_WINDOW_RESTORED); });
+}
+
+void CMainFrameBaseAndInit::ShowFromTray()
+{
+    const bool was_visible = platform::IsWindowVisible(GetHWND());
+    if (!was_visible || platform::IsIconic(GetHWND()))
+        platform::ShowWindow(GetHWND(), was_zoomed_ ? SW_MAXIMIZE : SW_SHOW);
+    ShowNormal();
+    if (!was_visible)
+        pingback::SendAppHotStart();
+}
+
+void CMainFrameBaseAndInit::ShowTrayMenu()
+{
+    if (!platform::IsWindow(tray_menu_)) {
+        auto* menu = new CTrayMenuWindow;
+        if (!CreateWindowLogged(*menu, GetHWND(), L"ZQClientTrayMenuWindow", kPopupStyle,
+                                "CMainFrameBaseAndInit::OnTray"))
+            return;
+        tray_menu_ = menu->GetHWND();
+    }
+    const POINT mouse = platform::GetCursorPos();
+    const ui::UiRect menu = platform::GetWindowRect(tray_menu_);
+    platform::SetWindowPos(tray_menu_, HWND_TOPMOST, mouse.x - menu.GetWidth() / 2, mouse.y - menu.GetHeight() - 24, 0,
+                           0, SWP_NOSIZE | SWP_SHOWWINDOW);
+    RunLater(1000, [this] { CheckTrayMenuHover(); });
+}
+
+// The menu stays while the mouse rests on the icon; once the mouse has been in the menu, that hides itself.
+void CMainFrameBaseAndInit::CheckTrayMenuHover()
+{
+    RECT icon;
+    if (!platform::IsWindowVisible(tray_menu_) || IsMouseOverWindow(tray_menu_))
+        return;
+    if (platform::GetTrayIconRect(GetHWND(), kTrayIcon, icon) && ui::UiRect(icon).Contains(platform::GetCursorPos()))
+        RunLater(1000, [this] { CheckTrayMenuHover(); });
+    else
+        platform::ShowWindow(tray_menu_, SW_HIDE);
+}
+
+void CMainFrameBaseAndInit::RemoveTrayIcon()
+{
+    platform::RemoveTrayIcon(GetHWND(), kTrayIcon);
+}
+
+void CMainFrameBaseAndInit::RememberZoomed()
+{
+    was_zoomed_ = platform::IsZoomed(GetHWND());
+}
+
+// ---- Showing and hiding
+
+void CMainFrameBaseAndInit::HideToTray()
+{
+    ClosePopupWindow();
+    platform::ShowWindow(GetHWND(), SW_HIDE);
+}
+
+void CMainFrameBaseAndInit::ShowNormal()
+{
+    if (!platform::IsWindowVisible(GetHWND()))
+        platform::ShowWindow(GetHWND(), SW_SHOW);
+    else if (platform::IsIconic(GetHWND()))
+        platform::ShowWindow(GetHWND(), SW_SHOWNORMAL);
+}
+
+void CMainFrameBaseAndInit::ShowAndActivate()
+{
+    ShowNormal();
+    platform::SetFocus(GetHWND());
+    platform::BringWindowToTop(GetHWND());
+}
+
+bool CMainFrameBaseAndInit::EnableForModal(bool enable)
+{
+    if (enable)
+        EnableAfterModal();
+    else
+        DisableForModal();
+    return true;
+}
+
+void CMainFrameBaseAndInit::DisableForModal()
+{
+    platform::EnableWindow(GetHWND(), false);
+}
+
+void CMainFrameBaseAndInit::EnableAfterModal()
+{
+    platform::EnableWindow(GetHWND(), true);
+    CPlayerInterface* player = GetPlayerInterface();
+    if (player && platform::IsWindowVisible(player->GetHWND()))
+        platform::SetActiveWindow(player->GetHWND());
+    else if (platform::IsWindowVisible(GetHWND()))
+        platform::SetActiveWindow(GetHWND());
+}
+
+bool CMainFrameBaseAndInit::IsPlayerWindowForeground() const
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return false;
+    HWND window = platform::GetForegroundWindow();
+    while (window && window != player->GetHWND())
+        window = platform::GetParent(window);
+    return window != nullptr;
+}
+
+// ---- Attached pop-ups
+
+void CMainFrameBaseAndInit::AttachPopupWindow(HWND window, PlacePopup place)
+{
+    attached_popups_.push_back({window, std::move(place)});
+}
+
+void CMainFrameBaseAndInit::LayoutAttachedPopups(const WINDOWPOS* position)
+{
+    std::vector<AttachedPopup> shown;
+    std::vector<AttachedPopup> hidden;
+    int offset = 0;
+    for (AttachedPopup& popup : std::exchange(attached_popups_, {})) {
+        if (!platform::IsWindow(popup.window))
+            continue;
+        const bool is_shown = platform::IsWindowVisible(popup.window) || popups_to_show_.contains(popup.window);
+        if (is_shown)
+            offset += popup.place(position, offset);
+        (is_shown ? shown : hidden).push_back(std::move(popup));
+    }
+    shown.insert(shown.end(), std::make_move_iterator(hidden.begin()), std::make_move_iterator(hidden.end()));
+    attached_popups_.insert(attached_popups_.begin(), std::make_move_iterator(shown.begin()),
+                            std::make_move_iterator(shown.end()));
+    popups_to_show_.clear();
+}
+
+// ---- Pages outside
+
+void CMainFrameBaseAndInit::OpenFeedBackWebPage()
+{
+    if (Environment().version_code.empty())
+        Environment().version_code = std::to_string(utility::client::GetClientVersion().minor);
+    std::string url = GetServerConfig().web_address + "/win-feedback?&clientType=" + Environment().GetChannel() +
+                      "&deviceId=" + utility::client::ReadClientID() + "&lang=" + Environment().GetLanguageCode() +
+                      "&system=" + utility::system::GetSystemNumbers();
+    if (IsLoggedIn())
+        url += "&userId=" + std::to_string(GetUserInfo().userId);
+    utility::system::OpenLink(url + "&versionCode=" + Environment().version_code);
+
+    if (const int error = utility::system::StartProgram({ProgramFile("Tindrel"), "--mode=FEEDBACK"}))
+        LOG(ERROR) << "CMainFrameBaseAndInit::OpenFeedBackWebPage run Tindrel failed:" << error;
+}
+
+void CMainFrameBaseAndInit::OpenRechargeAgreement()
+{
+    utility::system::OpenLink(GetServerConfig().web_address + "/in/art/PCvemorechargeservice-agreement");
+}
+
+void CMainFrameBaseAndInit::WriteUninstallUserFile()
+{
+    const std::string request = installer::BuildUninstallCancelVIPRequest(installer::LEFT_FOR_UNINSTALLER);
+    nbase::PostTaskToThread(uthread::PINGBACK, [request] {
+        FileSystem::save_local_string_file(FileSystem::get_appdata_dir() + installer::kRequestFile, request);
+    });
+}
+
+// ---- The end
+
+void CMainFrameBaseAndInit::Exit()
+{
+    LOG(INFO) << "CMainFrameBaseAndInit::Exit Exiting.";
+    is_exiting_ = true;
+    GetAppGlobalState().quitting = true;
+    RemoveTrayIcon();
+    HideToTray();
+    if (CPlayerInterface* player = GetPlayerInterface())
+        player->StopAndQuit();
+    RunLater(800, [this] { Quit(); });
+}
+
+void CMainFrameBaseAndInit::Quit()
+{
+    if (nbase::ThreadManager::QueryThreadId() != uthread::UI) {
+        RunLater(0, [this] { Quit(); });
+        return;
+    }
+    is_exiting_ = true;
+    // Who runs a window modally still needs this one when that ends.
+    if (CModalWindow::CancelAll()) {
+        RunLater(20, [this] { Quit(); });
+        return;
+    }
+    LOG(INFO) << "CMainFrameBaseAndInit::Quit quiting.";
+    pipe_server_.Stop();
+    HideToTray();
+    RemoveTrayIcon();
+    SendMessage(WM_CLOSE); // deletes this object
+    platform::PostQuitMessage(0);
+}
+
+void CMainFrameBaseAndInit::ReStart()
+{
+    CEventBus::Instance().Notify(EVENT_ID_CLIENT_RESTARTING);
+    Environment().instance_mutex.Release();
+    if (const int error = utility::system::StartProgram({ProgramFile("VemoClient")})) {
+        LOG(ERROR) << "CMainFrameBaseAndInit::ReStart restart itself  failed:" << error;
+        Environment().instance_mutex.Take(kInstanceLock);
+        return;
+    }
+    Exit();
+}

@@ -1,0 +1,264 @@
+#include "ZQClient/frame/shell/MainFramePopWnd.h"
+
+#include <glog/logging.h>
+
+#include <utility>
+
+#include "ZQClient/frame/shell/LoadingToastWindow.h"
+#include "ZQClient/frame/shell/NothingWindow.h"
+#include "ZQClient/frame/shell/ObscureCover.h"
+#include "ZQClient/frame/shell/ToastWindow.h"
+#include "ZQClient/frame/shell/WindowTools.h"
+#include "ZQClient/main/EventBus.h"
+#include "platform/window/Window.h"
+
+// ---- Start
+
+bool CMainFramePopWnd::RegisterInterfaces()
+{
+    if (!CMainFrameBaseAndInit::RegisterInterfaces())
+        return false;
+    CEventBus::Instance().AddListener(EVENT_ID_MAIN_WINDOW_RESTORED,
+                                      ToWeakCallback([this](void*) { return OnMainShown(), true; }));
+    return true;
+}
+
+bool CMainFramePopWnd::StartServices()
+{
+    if (!CMainFrameBaseAndInit::StartServices())
+        return false;
+    if (IsNetInitDone())
+        SchedulePopupChecks();
+    return true;
+}
+
+void CMainFramePopWnd::InitWnd_NeedNet()
+{
+    CMainFrameBaseAndInit::InitWnd_NeedNet();
+    SchedulePopupChecks();
+}
+
+void CMainFramePopWnd::SchedulePopupChecks()
+{
+    BeginPopupSource(); // of the news
+    RunLater(2000, [this] { CheckUpdate(); });
+    RunLater(4000, [this] { QueryNews(); });
+}
+
+void CMainFramePopWnd::OnMainShown()
+{
+    if (ShowNextPopup())
+        return;
+    BeginPopupSource();
+    QueryNews();
+}
+
+// ---- What may bring a pop-up
+
+void CMainFramePopWnd::CheckUpdate()
+{
+    IsNotThereYet("CheckUpdate");
+}
+
+void CMainFramePopWnd::QueryNews()
+{
+    IsNotThereYet("QueryNews");
+    FinishPopupSource();
+}
+
+void CMainFramePopWnd::ShowAndSaveNews()
+{
+    IsNotThereYet("ShowAndSaveNews");
+}
+
+void CMainFramePopWnd::OnServerCode(const std::string& code)
+{
+    if (nbase::ThreadManager::QueryThreadId() == uthread::UI)
+        HandleServerCode(code);
+    else
+        RunLater(0, [this, code] { HandleServerCode(code); });
+}
+
+void CMainFramePopWnd::HandleServerCode(const std::string& code)
+{
+    LOG(INFO) << "CMainFramePopWnd::HandleServerCode get server code : " << code;
+    if (code == "A0802")
+        CheckUpdate();
+}
+
+// ---- The queue
+
+void CMainFramePopWnd::ShowOrQueuePopup(std::function<void()> show, int priority, bool exclusive)
+{
+    if (IsShown() && queue_.IsIdle()) {
+        show();
+        return;
+    }
+    queue_.Add(priority, {std::move(show), exclusive});
+    FinishPopupSource();
+}
+
+void CMainFramePopWnd::FinishPopupSource()
+{
+    queue_.EndSource();
+    ShowNextPopup();
+}
+
+bool CMainFramePopWnd::ShowNextPopup()
+{
+    if (!IsShown())
+        return false;
+    auto next = queue_.TakeNext();
+    if (!next)
+        return false;
+    RunLater(0, [this, show = std::move(next->show)] {
+        if (platform::IsWindow(GetHWND()))
+            show();
+    });
+    return true;
+}
+
+bool CMainFramePopWnd::IsShown()
+{
+    return platform::IsWindowVisible(GetHWND());
+}
+
+// ---- The cover
+
+bool CMainFramePopWnd::ShowObscureCoverWindow(bool show_next_on_hide)
+{
+    if (!queue_.IsCovered() && (IsExiting() || !CreateCover()))
+        return false;
+    if (queue_.Cover(show_next_on_hide) != CPopupQueue::Change::First)
+        return true;
+    const ui::UiRect place = platform::GetWindowRect(GetHWND());
+    platform::SetWindowPos(cover_->GetHWND(), nullptr, place.left, place.top, place.GetWidth(), place.GetHeight(),
+                           SWP_NOACTIVATE | SWP_SHOWWINDOW | SWP_NOOWNERZORDER);
+    cover_->Paint();
+    cover_->SetCoveredWindow(nullptr);
+    return true;
+}
+
+bool CMainFramePopWnd::CreateCover()
+{
+    if (GetObscureCoverHwnd())
+        return true;
+    cover_ = new CNothingWindow(CNothingWindow::MainCover);
+    if (CreateWindowLogged(*cover_, GetHWND(), L"ZQClientObscureCoverWindow", kPopupParentStyle,
+                           "CMainFramePopWnd::ShowObscureCoverWindow"))
+        return true;
+    cover_ = nullptr;
+    return false;
+}
+
+void CMainFramePopWnd::HideObscureCoverWindow()
+{
+    if (queue_.Uncover() != CPopupQueue::Change::Last)
+        return;
+    popup_window_ = nullptr;
+    platform::ShowWindow(GetObscureCoverHwnd(), SW_HIDE);
+    if (queue_.TakePermission())
+        ShowNextPopup();
+}
+
+HWND CMainFramePopWnd::GetObscureCoverHwnd()
+{
+    return cover_ && platform::IsWindow(cover_->GetHWND()) ? cover_->GetHWND() : nullptr;
+}
+
+void CMainFramePopWnd::SetObscureCoverOwner(HWND window)
+{
+    if (GetObscureCoverHwnd())
+        cover_->SetCoveredWindow(window);
+}
+
+// ---- A window over the cover
+
+int CMainFramePopWnd::DoModalWithObscureCover(CModalWindowImplBase* window)
+{
+    if (!window)
+        return -1;
+    CObscureCover cover;
+    if (!cover)
+        return -1;
+    const HWND owner = cover.GetOwner();
+    if (!CreateWindowLogged(*window, owner, L"SearchVIPActivityWindow", kPopupStyle,
+                            "CMainFramePopWnd::DoModalWithObscureCover"))
+        return -1;
+    cover.SetWindow(window->GetHWND());
+    window->CenterWindow();
+    popup_window_ = window->GetHWND();
+    return window->DoModal(owner);
+}
+
+void CMainFramePopWnd::ClosePopupWindow()
+{
+    if (nbase::ThreadManager::QueryThreadId() != uthread::UI)
+        RunLater(0, [this] { ClosePopupWindow(); });
+    else if (platform::IsWindow(popup_window_))
+        platform::PostMessage(popup_window_, WM_CLOSE, 1, 0); // "cancel"; its loop still stands on the stack
+}
+
+// ---- The loading toast
+
+bool CMainFramePopWnd::HasLoadingToast() const
+{
+    return loading_toast_ && platform::IsWindow(loading_toast_window_);
+}
+
+bool CMainFramePopWnd::ShowLoadingToast(bool show, std::function<void()> on_close)
+{
+    if (HasLoadingToast()) {
+        loading_toast_->close_callbacks.push_back(std::move(on_close));
+        return true;
+    }
+    if (!show || !ShowObscureCoverWindow(false))
+        return false;
+    const HWND owner = GetObscureCoverHwnd();
+    loading_toast_ = new CLoadingToastWindow(true, L"STRID_LOADING", std::move(on_close));
+    loading_toast_->on_closed = ToWeakCallback([this] { OnLoadingToastClosed(); });
+    if (!CreateWindowLogged(*loading_toast_, owner, L"ZQClientLoadingToastWindow", kPopupStyle,
+                            "CMainFramePopWnd::ShowLoadingToast")) {
+        loading_toast_ = nullptr;
+        HideObscureCoverWindow();
+        return false;
+    }
+    loading_toast_window_ = loading_toast_->GetHWND();
+    SetObscureCoverOwner(loading_toast_window_);
+    loading_toast_->CenterWindow();
+    loading_toast_->ShowWindow();
+    return true;
+}
+
+// The viewer has closed it. Whoever asked for it learns that after this, and may ask for a new one.
+void CMainFramePopWnd::OnLoadingToastClosed()
+{
+    loading_toast_ = nullptr;
+    loading_toast_window_ = nullptr;
+    queue_.Unblock();
+    HideObscureCoverWindow();
+}
+
+void CMainFramePopWnd::ClearLoadingToastCallbacks()
+{
+    if (HasLoadingToast())
+        loading_toast_->close_callbacks.clear();
+}
+
+void CMainFramePopWnd::CloseLoadingToast()
+{
+    if (!HasLoadingToast())
+        return;
+    platform::ShowWindow(loading_toast_window_, SW_HIDE);
+    platform::PostMessage(loading_toast_window_, WM_CLOSE, 0, 0);
+    loading_toast_ = nullptr;
+    loading_toast_window_ = nullptr;
+    HideObscureCoverWindow();
+}
+
+void CMainFramePopWnd::HideLoadingToastAndShowTipToast(const std::wstring& text_id)
+{
+    CloseLoadingToast();
+    if (!text_id.empty())
+        CToastWindow::Show(GetHWND(), text_id);
+}

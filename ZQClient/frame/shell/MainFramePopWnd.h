@@ -1,0 +1,62 @@
+#pragma once
+
+#include "ZQClient/frame/shell/MainFrameBaseAndInit.h"
+#include "ZQClient/frame/shell/PopupQueue.h"
+
+class CLoadingToastWindow;
+class CNothingWindow;
+
+// The layer of the pop-ups: those that come by themselves, the cover behind a window over the main one, and the toast
+// that says that something is being loaded.
+class CMainFramePopWnd : public CMainFrameBaseAndInit {
+public:
+    void ClosePopupWindow() override;
+    int DoModalWithObscureCover(CModalWindowImplBase* window) override;
+    void OnServerCode(const std::string& code) override;
+    void ShowAndSaveNews() override;
+
+    bool ShowLoadingToast(bool show, std::function<void()> on_close) override;
+    void ClearLoadingToastCallbacks() override;
+    void CloseLoadingToast() override;
+    void HideLoadingToastAndShowTipToast(const std::wstring& text_id) override;
+
+    HWND GetPopupHwnd() override { return popup_window_; }
+    void ClearPopupHwnd() override { popup_window_ = nullptr; }
+    void BeginPopupBlock() override { queue_.Block(); }
+    void EndPopupBlock() override { queue_.Unblock(); }
+    void ShowOrQueuePopup(std::function<void()> show, int priority, bool exclusive) override;
+    void ClearPopupQueue() override { queue_.Clear(); }
+
+    bool ShowObscureCoverWindow(bool show_next_on_hide = true) override;
+    void HideObscureCoverWindow() override;
+    HWND GetObscureCoverHwnd() override;
+    void SetObscureCoverOwner(HWND window) override;
+
+protected:
+    bool RegisterInterfaces() override;
+    bool StartServices() override;
+    void InitWnd_NeedNet() override;
+    void OnMainShown() override;
+
+    // Around a check that may end in a pop-up: while one runs, the others wait. It ends here, or by handing its pop-up
+    // to ShowOrQueuePopup.
+    void BeginPopupSource() { queue_.BeginSource(); }
+    void FinishPopupSource();
+
+private:
+    void SchedulePopupChecks();
+    void CheckUpdate();
+    void QueryNews();
+    void HandleServerCode(const std::string& code);
+    bool ShowNextPopup();
+    bool IsShown();
+    bool CreateCover();
+    bool HasLoadingToast() const;
+    void OnLoadingToastClosed();
+
+    CPopupQueue queue_;
+    CNothingWindow* cover_ = nullptr; // lives as long as the main window
+    HWND popup_window_ = nullptr;     // shown by DoModalWithObscureCover
+    CLoadingToastWindow* loading_toast_ = nullptr;
+    HWND loading_toast_window_ = nullptr; // the toast exists while this is a window
+};

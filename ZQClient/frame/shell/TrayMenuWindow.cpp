@@ -1,0 +1,24 @@
+#include "ZQClient/frame/shell/TrayMenuWindow.h"
+
+#include "ZQClient/frame/shell/MainInterface.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "platform/window/Window.h"
+#include "uikit/controls/Button.h"
+
+void CTrayMenuWindow::InitWindow()
+{
+    auto* exit = GetRoot()->FindSubControl<ui::ButtonBox>(L"exit_app_btn");
+    if (!exit)
+        return;
+    exit->AttachClick([this](ui::EventArgs*) {
+        if (CMainInterface* main = GetMainInterface())
+            main->ClosePopupWindow();
+        const auto end = ToWeakCallback([] {
+            if (CMainInterface* main = GetMainInterface())
+                main->Exit();
+        });
+        nbase::PostDelayedTaskToThread(uthread::UI, end, 200'000);
+        platform::ShowWindow(GetHWND(), SW_HIDE);
+        return true;
+    });
+}

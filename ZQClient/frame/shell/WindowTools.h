@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+#include "platform/window/Types.h"
+#include "uikit/controls/Label.h"
+#include "uikit/core/Window.h"
+
+// What the makers of windows share.
+
+// The styles of a window over another one; it has no frame and is drawn with its own alpha.
+inline constexpr UINT kPopupStyle = 0x84000000;       // WS_POPUP | WS_CLIPSIBLINGS
+inline constexpr UINT kPopupParentStyle = 0x82000000; // WS_POPUP | WS_CLIPCHILDREN
+
+// Creates the native window of a window that was made with new; on failure it says so in the log. The object can be
+// used either way: without a native window it does nothing.
+bool CreateWindowLogged(ui::Window& window, HWND parent, const std::wstring& name, UINT style, const char* caller,
+                        bool layered = true);
+
+// The size of the label's text in lines of at most this width. The label is as large as its text from then on.
+ui::CSize FitLabelToText(ui::Label& label, int width);
+
+// True while the mouse is over the window; its edges count.
+bool IsMouseOverWindow(HWND window);

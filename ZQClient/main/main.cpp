@@ -1,0 +1,34 @@
+#include <malloc.h>
+
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/main/Language.h"
+#include "ZQClient/main/MainThread.h"
+#include "ZQClient/main/StartUp.h"
+#include "platform/nbase/AtExitManager.h"
+#include "uikit/render/Font.h"
+#include "utility/LogFiles.h"
+#include "utility/String.h"
+#include "utility/System.h"
+
+int main(int count, char** arguments)
+{
+    mallopt(M_ARENA_MAX, 2); // the engine's threads would keep hundreds of megabytes otherwise
+    utility::system::InstallCrashHandler();
+    if (!startup::BecomeTheClient(count, arguments))
+        return 0;
+
+    startup::CheckCacheDirs();
+    utility::log::StartLogFiles("VemoClient");
+    startup::FillEnvironment();
+    const std::string code = CZQClientEnvManager::GetInstance().GetLanguageCode();
+    if (const std::wstring font = lang::FindLanguage(utility::string::s2ws(code)).font; !font.empty())
+        ui::UiResources::SetLanguageFontName(font);
+    startup::CheckClientID();
+    const startup::SystemInfo system = startup::GetSystemInfo();
+    CDataCenter::GetInstance().SetSystemInfo(system.processor, system.version);
+    startup::ChooseDownloadFolder();
+
+    nbase::AtExitManager at_exit;
+    MainThread().RunOnCurrentThread();
+}

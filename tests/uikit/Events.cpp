@@ -1,33 +1,11 @@
 #include <doctest/doctest.h>
 
+#include "tests/uikit/ControlTree.h"
 #include "uikit/controls/ListBox.h"
-#include "uikit/controls/XmlBuilder.h"
-#include "uikit/core/Window.h"
 
 using namespace ui;
 
 namespace {
-
-// A window without a screen window: its controls are told of each other's events all the same.
-struct Page {
-    explicit Page(const std::wstring& layout)
-    {
-        root = dynamic_cast<Box*>(XmlBuilder().Create(L"<Window>" + layout + L"</Window>", {}, &window));
-        REQUIRE(root);
-        window.AttachRoot(root);
-        root->SetPos({0, 0, 400, 400});
-    }
-    template <typename Type = Control>
-    Type* Find(const std::wstring& name)
-    {
-        auto* control = dynamic_cast<Type*>(window.FindControl(name));
-        REQUIRE(control);
-        return control;
-    }
-
-    Window window;
-    Box* root = nullptr;
-};
 
 class Log {
 public:
@@ -49,7 +27,7 @@ private:
 TEST_CASE("Handlers run in order until one ends the event")
 {
     Log log;
-    Page page(LR"(<VBox name="outer"><Box name="inner"><Button name="button" width="50" height="50">
+    ControlTree page(LR"(<VBox name="outer"><Box name="inner"><Button name="button" width="50" height="50">
                   <Event type="mousehover" receiver="button" applyattribute="text=&quot;hovered&quot;"/>
                   </Button></Box></VBox>)");
     auto* button = page.Find<Button>(L"button");
@@ -84,7 +62,7 @@ TEST_CASE("A handler may destroy its control, the parent, or what comes after")
                                     </Box><Control name="other"/></VBox>)";
     for (const wchar_t* victim : {L"button", L"parent"}) {
         Log log;
-        Page page(layout);
+        ControlTree page(layout);
         auto* button = page.Find<Button>(L"button");
         button->AttachClick(log.Note("click"));
         button->AttachClick([&](EventArgs*) {
@@ -100,7 +78,7 @@ TEST_CASE("A handler may destroy its control, the parent, or what comes after")
     }
 
     // The last event comes when the control has left its box.
-    Page page(layout);
+    ControlTree page(layout);
     auto* parent = page.Find<Box>(L"parent");
     int children = -1;
     page.Find(L"button")->AttachEvent(EventType::LastEvent, [&](EventArgs* event) {
@@ -127,7 +105,7 @@ TEST_CASE("A handler may attach and detach while it runs")
 
 TEST_CASE("A press that ends on the button is a click")
 {
-    Page page(LR"(<Box><Button name="button" width="50" height="50" keyboard="true"/></Box>)");
+    ControlTree page(LR"(<Box><Button name="button" width="50" height="50" keyboard="true"/></Box>)");
     auto* button = page.Find<Button>(L"button");
     int clicks = 0;
     button->AttachClick([&](EventArgs*) { return ++clicks > 0; });
@@ -156,7 +134,7 @@ TEST_CASE("A press that ends on the button is a click")
 TEST_CASE("One option of a group is selected")
 {
     Log log;
-    Page page(LR"(<HBox><Option name="a" group="g"/><OptionBox name="b" group="g"/><Option name="c" group="g"/>
+    ControlTree page(LR"(<HBox><Option name="a" group="g"/><OptionBox name="b" group="g"/><Option name="c" group="g"/>
                   <Option name="d" group="other" selected="true"/></HBox>)");
     page.root->AttachBubbledEvent(EventType::Select, log.Note("select"));
     page.root->AttachBubbledEvent(EventType::Unselect, log.Note("unselect"));
@@ -181,7 +159,8 @@ TEST_CASE("One option of a group is selected")
 
 TEST_CASE("Visibility and enabled state reach everything below a box")
 {
-    Page page(LR"(<VBox><Box name="box"><Control name="shown"/><Control name="hidden" visible="false"/></Box></VBox>)");
+    ControlTree page(
+        LR"(<VBox><Box name="box"><Control name="shown"/><Control name="hidden" visible="false"/></Box></VBox>)");
     auto* box = page.Find<Box>(L"box");
     int changes = 0;
     box->AttachEvent(EventType::VisibleChange, [&](EventArgs*) { return ++changes > 0; });
@@ -208,7 +187,7 @@ TEST_CASE("Removed controls belong to whoever wants to keep them")
 {
     Control* kept = nullptr;
     {
-        Page page(LR"(<VBox><Box name="box"><Option name="kept" group="g"/></Box><Box name="next"/></VBox>)");
+        ControlTree page(LR"(<VBox><Box name="box"><Option name="kept" group="g"/></Box><Box name="next"/></VBox>)");
         kept = page.Find(L"kept");
         auto* box = page.Find<Box>(L"box");
         box->SetAutoDestroyChild(false);
@@ -227,7 +206,7 @@ TEST_CASE("Removed controls belong to whoever wants to keep them")
 
 TEST_CASE("A list keeps one item selected")
 {
-    Page page(LR"(<VListBox name="list" vscrollbar="true"><ListContainerElement height="30"/>
+    ControlTree page(LR"(<VListBox name="list" vscrollbar="true"><ListContainerElement height="30"/>
                   <ListContainerElement height="30"/><ListContainerElement height="30"/>
                   <ListContainerElement height="30"/></VListBox>)");
     auto* list = page.Find<ListBox>(L"list");

@@ -1,32 +1,26 @@
 #include <doctest/doctest.h>
 
+#include "tests/uikit/ControlTree.h"
 #include "uikit/controls/ScrollBar.h"
 #include "uikit/controls/ScrollableBox.h"
-#include "uikit/controls/XmlBuilder.h"
-#include "uikit/core/Window.h"
 
 using namespace ui;
 
 namespace {
 
-struct View {
+struct View : ControlTree {
     explicit View(const std::wstring& attributes, const std::wstring& content)
+        : ControlTree(L"<Box><VScrollBox name=\"box\" " + attributes + L">" + content + L"</VScrollBox></Box>",
+                      {100, 100}),
+          box(Find<ScrollableBox>(L"box"))
     {
-        auto* root = dynamic_cast<Box*>(XmlBuilder().Create(L"<Window><Box><VScrollBox name=\"box\" " + attributes +
-                                                                L">" + content + L"</VScrollBox></Box></Window>",
-                                                            {}, &window));
-        window.AttachRoot(root);
-        root->SetPos({0, 0, 100, 100});
-        box = dynamic_cast<ScrollableBox*>(window.FindControl(L"box"));
-        REQUIRE(box);
         box->AttachEvent(EventType::ScrollChange, [this](EventArgs* event) {
             ++changes;
             vertical = event->wParam == 1;
             return true;
         });
     }
-    Window window;
-    ScrollableBox* box = nullptr;
+    ScrollableBox* box;
     int changes = 0;
     bool vertical = false;
 };

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "uikit/core/Geometry.h"
+#include "uikit/core/TextUtil.h"
 
 // How the values of layout files are read, and the tables that say which operation a name stands for.
 namespace ui {
@@ -13,8 +14,7 @@ inline bool ToBool(std::wstring_view text)
 {
     return text == L"true";
 }
-// Blanks, a sign and digits; the rest is ignored, and a text without a number is 0.
-int ToInt(std::wstring_view text);
+using TextUtil::ToInt;
 // Numbers with any one character between them; missing ones are 0.
 UiRect ToRect(std::wstring_view text);
 CSize ToSize(std::wstring_view text);

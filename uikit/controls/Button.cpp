@@ -10,6 +10,7 @@ template <typename Base>
 ButtonTemplate<Base>::ButtonTemplate()
 {
     this->format_ |= DT_CENTER;
+    this->mouse_enabled_ = true; // also when it is a box
 }
 
 template <typename Base>

@@ -1,7 +1,5 @@
 #include "uikit/controls/Label.h"
 
-#include <cwctype>
-
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Attributes.h"
 #include "uikit/core/ControlAnimations.h"
@@ -10,6 +8,7 @@
 #include "uikit/core/TextUtil.h"
 #include "uikit/core/UiResources.h"
 #include "uikit/core/Window.h"
+#include "uikit/render/AttributePairs.h"
 #include "uikit/render/RenderContext.h"
 #include "uikit/render/StateImages.h"
 
@@ -207,38 +206,14 @@ namespace {
 FontVariantKey ParseFontVariant(std::wstring_view text)
 {
     FontVariantKey key;
-    auto skip_blanks = [&text] {
-        while (!text.empty() && text.front() <= 32)
-            text.remove_prefix(1);
-    };
-    for (;;) {
-        skip_blanks();
-        std::size_t end = 0;
-        while (end < text.size() && text[end] != L'=' && text[end] > 32)
-            ++end;
-        const std::wstring_view name = text.substr(0, end);
-        text.remove_prefix(end);
-        skip_blanks();
-        if (text.empty() || text.front() != L'=')
-            return key;
-        text.remove_prefix(1);
-        skip_blanks();
-        if (text.empty() || text.front() != L'\'')
-            return key;
-        const std::size_t quote = text.find(L'\'', 1);
-        if (quote == std::wstring_view::npos)
-            return key;
-        const std::wstring_view value = text.substr(1, quote - 1);
-        text.remove_prefix(quote + 1);
-
+    ForEachPair(text, true, [&key](std::wstring_view name, std::wstring_view value) {
         const int change = value == L"true" ? 1 : value == L"false" ? -1 : value == L"diff" ? -1000 : 0;
-        if (name == L"strikeout" && !value.empty())
+        if (name == L"strikeout")
             key.strike_out = change;
-        else if (name == L"underline" && !value.empty())
+        else if (name == L"underline")
             key.underline = change;
-        if (text.empty() || text.front() != L' ')
-            return key;
-    }
+    });
+    return key;
 }
 
 template <typename Map>

@@ -1,0 +1,116 @@
+#include <doctest/doctest.h>
+
+#include "tests/desktop/Desktop.h"
+#include "tests/uikit/LayoutWindow.h"
+#include "uikit/controls/Combo.h"
+#include "uikit/controls/ScrollBar.h"
+#include "uikit/controls/ScrollableBox.h"
+#include "uikit/render/RenderContext.h"
+
+using namespace ui;
+using desktop::WaitUntil;
+
+namespace {
+
+std::vector<unsigned char> PixelsOf(Window& window)
+{
+    IRenderContext& picture = *window.GetRenderContext();
+    return {picture.GetBits(), picture.GetBits() + std::size_t(picture.GetWidth()) * picture.GetHeight() * 4};
+}
+
+// Cards in rows that scroll sideways, in a page that scrolls down, with things that stand still over both.
+std::string PageLayout()
+{
+    std::string rows;
+    for (int row = 0; row < 12; ++row) {
+        rows +=
+            R"(<HScrollBox name="row)" + std::to_string(row) + R"(" height="70" hscrollbar="true" childmargin="8">)";
+        for (int card = 0; card < 12; ++card) {
+            const std::string color = std::to_string(10 + (row * 31 + card * 17) % 89);
+            rows += R"(<Button width="60" height="50" text=")" + color + R"(" bkcolor="#FF)" + color + "40" + color +
+                    R"(" hotcolor="#FFFFFFFF"/>)";
+        }
+        rows += R"(<Button float="true" width="20" height="20" valign="center" halign="right" bkcolor="#FF3DDBC4"/>)"
+                R"(</HScrollBox>)";
+    }
+    return R"(<Window><Box bkcolor="#FF141516"><VScrollBox name="page" vscrollbar="true" childmargin="10"
+        padding="5,5,5,5">)" +
+           rows + R"(</VScrollBox><Label name="over" text="over" width="50" height="30" halign="center"
+        valign="center" bkcolor="#80FF0000"/></Box></Window>)";
+}
+
+} // namespace
+
+TEST_CASE("What was scrolled looks as if it had been drawn anew")
+{
+    desktop::Desktop screen;
+    const Toolkit toolkit;
+    auto* window = new LayoutWindow(PageLayout());
+    REQUIRE(window->Open({100, 100, 500, 400}));
+    window->Paint();
+    auto* page = dynamic_cast<ScrollableBox*>(window->FindControl(L"page"));
+    auto* row = dynamic_cast<ScrollableBox*>(window->FindControl(L"row2"));
+    page->GetVerticalScrollBar()->SetBkColor(L"#FF00FF00");
+    page->GetVerticalScrollBar()->SetVisible(true);
+
+    const std::vector<std::function<void()>> steps = {
+        [&] { page->SetScrollPosY(30); },
+        [&] { row->SetScrollPosX(100); },
+        [&] {
+            page->SetScrollPosY(75);
+            row->SetScrollPosX(33);
+            page->SetScrollPosY(50);
+        },
+        [&] {
+            row->GetItemAt(2)->SetBkColor(L"#FFABCDEF");
+            page->SetScrollPosY(90);
+        },
+        [&] { page->EndDown(true, false); },
+        [&] { page->HomeUp(); },
+    };
+    for (std::size_t i = 0; i < steps.size(); ++i) {
+        CAPTURE(i);
+        steps[i]();
+        window->Paint();
+        const std::vector<unsigned char> scrolled = PixelsOf(*window);
+        window->Invalidate({0, 0, 400, 300});
+        window->Paint();
+        CHECK((scrolled == PixelsOf(*window)));
+    }
+    platform::DestroyWindow(window->GetHWND());
+}
+
+TEST_CASE("A choice in an open list closes it and is shown")
+{
+    desktop::Desktop screen;
+    const Toolkit toolkit;
+    auto* window = new LayoutWindow(R"(<Window><VBox bkcolor="#FF141516"><Combo name="combo" width="200" height="30">
+        <ListContainerElement text="one" height="30"/><ListContainerElement text="two" height="30"/>
+        <ListContainerElement text="three" height="30"/></Combo><Control/></VBox></Window>)");
+    REQUIRE(window->Open({100, 100, 500, 400}));
+    auto* combo = dynamic_cast<Combo*>(window->FindControl(L"combo"));
+    REQUIRE(combo);
+    CHECK(combo->SelectItem(0));
+    CHECK(combo->GetText() == L"one");
+    std::vector<WPARAM> selected;
+    combo->AttachEvent(EventType::Select, [&](EventArgs* event) {
+        selected.push_back(event->wParam);
+        return true;
+    });
+
+    REQUIRE(WaitUntil([&] { return desktop::IsNear(screen.Look().At(300, 350), 0x141516); }));
+    screen.Click({150, 115});
+    REQUIRE(WaitUntil([&] { return combo->IsActivated(); }));
+    CHECK(WaitUntil([&] { return selected.empty() && platform::GetFocus() != window->GetHWND(); }));
+    screen.Click({150, 131 + 45}); // the second entry
+    REQUIRE(WaitUntil([&] { return !selected.empty() && !combo->IsActivated(); }));
+    CHECK(combo->GetText() == L"two");
+    CHECK(selected.back() == 1);
+
+    // The combo goes while its list is open.
+    combo->Activate();
+    CHECK(combo->IsActivated());
+    combo->GetParent()->Remove(combo);
+    CHECK(WaitUntil([&] { return platform::GetFocus() == window->GetHWND(); }));
+    platform::DestroyWindow(window->GetHWND());
+}

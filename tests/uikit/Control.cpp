@@ -1,7 +1,6 @@
-#include <cstring>
-
 #include <doctest/doctest.h>
 
+#include "tests/uikit/Canvas.h"
 #include "tests/uikit/ControlTree.h"
 #include "tests/uikit/LayoutWindow.h"
 #include "uikit/core/ControlAnimations.h"
@@ -12,17 +11,9 @@ using namespace ui;
 
 namespace {
 
-std::uint32_t At(IRenderContext& picture, int x, int y)
+Canvas Paint(Control& control, const UiRect& update = {0, 0, 60, 60})
 {
-    std::uint32_t pixel = 0;
-    std::memcpy(&pixel, picture.GetBits() + (y * picture.GetWidth() + x) * 4, 4);
-    return pixel;
-}
-
-std::unique_ptr<IRenderContext> Paint(Control& control, CSize size, UiRect update = {0, 0, 1000, 1000})
-{
-    auto picture = UiResources::CreateRenderContext();
-    picture->Resize(size.cx, size.cy);
+    Canvas picture(60, 60);
     control.AlphaPaint(*picture, update);
     return picture;
 }
@@ -73,26 +64,26 @@ TEST_CASE("A control paints its layers")
     Control control;
     control.SetPos({10, 10, 50, 50});
     control.ApplyAttributeList(LR"(bkcolor="#FF0000FF" bordersize="2" bordercolor="#FFFF0000")");
-    auto picture = Paint(control, {60, 60});
-    CHECK(At(*picture, 9, 30) == 0);
-    CHECK(At(*picture, 10, 30) == 0xFFFF0000);
-    CHECK(At(*picture, 30, 30) == 0xFF0000FF);
-    CHECK(At(*picture, 49, 49) == 0xFFFF0000);
+    auto picture = Paint(control);
+    CHECK(picture.At(9, 30) == 0);
+    CHECK(picture.At(10, 30) == 0xFFFF0000);
+    CHECK(picture.At(30, 30) == 0xFF0000FF);
+    CHECK(picture.At(49, 49) == 0xFFFF0000);
 
-    picture = Paint(control, {60, 60}, {20, 20, 30, 30}); // only a part
-    CHECK(At(*picture, 25, 25) == 0xFF0000FF);
+    picture = Paint(control, {20, 20, 30, 30}); // only a part
+    CHECK(picture.At(25, 25) == 0xFF0000FF);
 
     control.SetAlpha(128);
-    picture = Paint(control, {60, 60});
-    CHECK(At(*picture, 30, 30) == 0x80000080);
+    picture = Paint(control);
+    CHECK(picture.At(30, 30) == 0x80000080);
     control.SetAlpha(0);
-    CHECK(At(*Paint(control, {60, 60}), 30, 30) == 0);
+    CHECK(Paint(control).At(30, 30) == 0);
 
     control.SetAlpha(255);
     control.SetUseCache(true);
-    CHECK(At(*Paint(control, {60, 60}), 30, 30) == 0xFF0000FF);
+    CHECK(Paint(control).At(30, 30) == 0xFF0000FF);
     control.SetBkColor(L"#FF00FF00");
-    CHECK(At(*Paint(control, {60, 60}), 30, 30) == 0xFF00FF00);
+    CHECK(Paint(control).At(30, 30) == 0xFF00FF00);
 }
 
 TEST_CASE("Children are painted inside their box, moved by its offset and half through its alpha")
@@ -102,22 +93,22 @@ TEST_CASE("Children are painted inside their box, moved by its offset and half t
                          bkcolor="#FFFFFFFF"/></Box>)",
                      {40, 40});
     page.root->SetRenderOffset({-10, 0});
-    auto picture = Paint(*page.root, {60, 60});
-    CHECK(At(*picture, 5, 5) == 0);
-    CHECK(At(*picture, 15, 5) == 0xFFFFFFFF);
-    CHECK(At(*picture, 35, 5) == 0xFF000000);
-    CHECK(At(*picture, 45, 5) == 0); // cut at the box's edge
+    auto picture = Paint(*page.root);
+    CHECK(picture.At(5, 5) == 0);
+    CHECK(picture.At(15, 5) == 0xFFFFFFFF);
+    CHECK(picture.At(35, 5) == 0xFF000000);
+    CHECK(picture.At(45, 5) == 0); // cut at the box's edge
 
     // What is asked for is where it shows.
-    picture = Paint(*page.root, {60, 60}, {25, 0, 30, 40});
-    CHECK(At(*picture, 27, 5) == 0xFFFFFFFF);
+    picture = Paint(*page.root, {25, 0, 30, 40});
+    CHECK(picture.At(27, 5) == 0xFFFFFFFF);
 
     page.root->SetRenderOffset({});
     page.root->SetAlpha(128);
-    picture = Paint(*page.root, {60, 60}, {5, 5, 40, 40});
-    CHECK(At(*picture, 6, 6) == 0x80808080);
-    CHECK(At(*picture, 30, 6) == 0x80000000);
-    CHECK(At(*picture, 1, 1) == 0);
+    picture = Paint(*page.root, {5, 5, 40, 40});
+    CHECK(picture.At(6, 6) == 0x80808080);
+    CHECK(picture.At(30, 6) == 0x80000000);
+    CHECK(picture.At(1, 1) == 0);
 }
 
 TEST_CASE("A picture grows under the mouse until its frame, then behind it")
@@ -167,11 +158,11 @@ TEST_CASE("The mouse's fade mixes the normal and the hot colour")
     control.SetPos({0, 0, 10, 10});
     control.ApplyAttributeList(LR"(normalcolor="#FF000000" hotcolor="#FFFFFFFF")");
     CHECK(control.HasHotState());
-    CHECK(At(*Paint(control, {10, 10}), 5, 5) == 0xFF000000);
+    CHECK(Paint(control).At(5, 5) == 0xFF000000);
     control.SetHotAlpha(255);
-    CHECK(At(*Paint(control, {10, 10}), 5, 5) == 0xFFFFFFFF);
+    CHECK(Paint(control).At(5, 5) == 0xFFFFFFFF);
     control.SetHotAlpha(128);
-    CHECK(At(*Paint(control, {10, 10}), 5, 5) == 0xFF808080);
+    CHECK(Paint(control).At(5, 5) == 0xFF808080);
 }
 
 TEST_CASE("A picture that is missing or broken is no picture")
@@ -182,7 +173,7 @@ TEST_CASE("A picture that is missing or broken is no picture")
     control.SetPos({0, 0, 10, 10});
     for (const wchar_t* file : {L"missing.png", L"broken.png", L"../../../etc/passwd", L"file='' dest='x'"}) {
         control.SetBkImage(file);
-        CHECK(At(*Paint(control, {10, 10}), 5, 5) == 0);
+        CHECK(Paint(control).At(5, 5) == 0);
         control.PlayGif();
         control.LoadImageCache();
     }

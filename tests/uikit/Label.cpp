@@ -1,7 +1,6 @@
-#include <cstring>
-
 #include <doctest/doctest.h>
 
+#include "tests/uikit/Canvas.h"
 #include "tests/uikit/ControlTree.h"
 #include "tests/uikit/LayoutWindow.h"
 #include "uikit/controls/Option.h"
@@ -15,23 +14,15 @@ namespace {
 const std::string kTheme = R"(<Global defaultfontcolor="white"><TextColor name="white" value="#FFFFFFFF"/>
                               <Font id="font" name="Noto Sans" size="14" default="true"/></Global>)";
 
-// The width of what was painted, and its colour at the most.
+// Where the control painted something, and its brightest pixel.
 std::pair<UiRect, std::uint32_t> Painted(Control& control, int width, int height)
 {
-    auto picture = UiResources::CreateRenderContext();
-    picture->Resize(width, height);
+    Canvas picture(width, height);
     control.AlphaPaint(*picture, {0, 0, width, height});
-    UiRect drawn;
     std::uint32_t brightest = 0;
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x) {
-            std::uint32_t pixel = 0;
-            std::memcpy(&pixel, picture->GetBits() + (y * width + x) * 4, 4);
-            if (pixel >> 24 > 16)
-                drawn.Union({x, y, x + 1, y + 1});
-            brightest = std::max(brightest, pixel);
-        }
-    return {drawn, brightest};
+    for (int i = 0; i < width * height; ++i)
+        brightest = std::max(brightest, picture.At(i % width, i / width));
+    return {picture.Drawn(), brightest};
 }
 
 } // namespace

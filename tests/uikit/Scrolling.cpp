@@ -83,7 +83,8 @@ TEST_CASE("What was scrolled looks as if it had been drawn anew")
 TEST_CASE("A choice in an open list closes it and is shown")
 {
     desktop::Desktop screen;
-    const Toolkit toolkit;
+    const Toolkit toolkit(L"en_US", R"(<Global defaultfontcolor="black"><TextColor name="white" value="#FFFFFFFF"/>
+        <TextColor name="black" value="#FF000000"/><Font id="font" name="Noto Sans" default="true"/></Global>)");
     auto* window = new LayoutWindow(R"(<Window><VBox bkcolor="#FF141516"><Combo name="combo" width="200" height="30">
         <ListContainerElement text="one" height="30"/><ListContainerElement text="two" height="30"/>
         <ListContainerElement text="three" height="30"/></Combo><Control/></VBox></Window>)");
@@ -102,7 +103,8 @@ TEST_CASE("A choice in an open list closes it and is shown")
     screen.Click({150, 115});
     REQUIRE(WaitUntil([&] { return combo->IsActivated(); }));
     CHECK(WaitUntil([&] { return selected.empty() && platform::GetFocus() != window->GetHWND(); }));
-    screen.Click({150, 131 + 45}); // the second entry
+    REQUIRE(WaitUntil([&] { return screen.Look().At(290, 176) == 0xFFFFFF; }));
+    screen.Click({150, 176}); // the second entry
     REQUIRE(WaitUntil([&] { return !selected.empty() && !combo->IsActivated(); }));
     CHECK(combo->GetText() == L"two");
     CHECK(selected.back() == 1);

@@ -16,6 +16,7 @@
 #include <cstdlib>
 #include <map>
 #include <stdexcept>
+#include <string_view>
 #include <thread>
 
 #include "platform/window/Window.h"
@@ -159,24 +160,31 @@ void Desktop::StartServer(SIZE size)
     connection_->display = XOpenDisplay(display_name_.c_str());
     if (!connection_->display)
         throw std::runtime_error("no virtual X server");
+    // A test may kill it before it closes this connection.
+    XSetIOErrorExitHandler(
+        connection_->display, [](Display*, void*) {}, nullptr);
 }
 
+// Until it takes care of windows: its properties stand there earlier.
 void Desktop::WaitForManager()
 {
     Display* display = connection_->display;
-    const Atom check = XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False);
+    const Atom state = XInternAtom(display, "WM_STATE", False);
+    const ::Window probe = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
     Await("window manager", [&] {
         Atom type = 0;
         int format;
         unsigned long count;
         unsigned long rest;
         unsigned char* value = nullptr;
-        XGetWindowProperty(display, DefaultRootWindow(display), check, 0, 1, False, AnyPropertyType, &type, &format,
-                           &count, &rest, &value);
+        XMapWindow(display, probe);
+        XGetWindowProperty(display, probe, state, 0, 1, False, AnyPropertyType, &type, &format, &count, &rest, &value);
         if (value)
             XFree(value);
         return type != 0;
     });
+    XDestroyWindow(display, probe);
+    XSync(display, False);
 }
 
 void Desktop::StartCompositor()
@@ -199,7 +207,13 @@ void Desktop::KillServer()
     unlink(("/tmp/.X" + display_name_.substr(1) + "-lock").c_str());
 }
 
-Desktop::Desktop(Kind kind, SIZE size) : connection_(std::make_unique<Connection>())
+Kind DefaultKind()
+{
+    const char* wanted = std::getenv("VEMO_DESKTOP");
+    return wanted && std::string_view(wanted) == "bare" ? Kind::Bare : Kind::Full;
+}
+
+Desktop::Desktop(Kind kind, SIZE size) : kind_(kind), connection_(std::make_unique<Connection>())
 {
     XInitThreads();
     StartBus();
@@ -216,10 +230,7 @@ Desktop::~Desktop()
     for (pid_t& program : programs_)
         End(program);
     End(compositor_);
-    if (server_)
-        connection_.reset();
-    else
-        (void)connection_.release(); // Xlib ends the process when it says goodbye to a dead server
+    connection_.reset();
     End(server_);
 }
 

@@ -40,13 +40,17 @@ enum class Kind {
     Bare, // neither
 };
 
+// Full, unless the environment's VEMO_DESKTOP says "bare": a file of tests can run on both.
+Kind DefaultKind();
+
 class Desktop {
 public:
-    explicit Desktop(Kind kind = Kind::Full, SIZE size = {1280, 800});
+    explicit Desktop(Kind kind = DefaultKind(), SIZE size = {1280, 800});
     ~Desktop();
     Desktop(const Desktop&) = delete;
     Desktop& operator=(const Desktop&) = delete;
 
+    bool IsBare() const { return kind_ == Kind::Bare; }
     const std::string& DisplayName() const { return display_name_; } // for programs that a test starts
 
     // Buttons: 1 left, 2 middle, 3 right.
@@ -81,6 +85,7 @@ private:
     void WaitForManager();
     void SendKey(unsigned code, bool down);
 
+    Kind kind_;
     std::string display_name_;
     std::vector<pid_t> programs_;
     pid_t server_ = 0;

@@ -4,6 +4,12 @@
 #include <cstdlib>
 #include <filesystem>
 
+// Plugins of other libraries stay loaded, or the leak report could not tell whose leaks it names.
+extern "C" int dlclose(void*)
+{
+    return 0;
+}
+
 namespace {
 
 // User folders of this process's own, so that no test reads or changes those of the person who runs it.

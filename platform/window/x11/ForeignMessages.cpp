@@ -96,7 +96,7 @@ void Receive(const std::shared_ptr<Socket>& socket, const Packet& packet, const 
     if (!IsAllowed(packet.message) || !Find(window)) {
         LOG(WARNING) << "ForeignMessages::Receive dropped message " << packet.message;
         if (packet.wants_answer)
-            Answer(*socket, 0);
+            shutdown(socket->Get(), SHUT_RDWR); // the sender need not wait
         return;
     }
     if (!packet.wants_answer && packet.message != WM_COPYDATA) {

@@ -235,6 +235,13 @@ Target FindTarget(Record record, POINT place)
     return {};
 }
 
+// Events that were caught by a drag that is over by now name the window that dragged, and what really lay there.
+Record FindSource(const XEvent& event)
+{
+    const Record inner = FindById(event.xbutton.subwindow);
+    return inner ? inner : FindById(event.xany.window);
+}
+
 bool TranslateButton(const XButtonEvent& event, const Target& target, MSG& message)
 {
     const HWND window = target.record->handle;
@@ -298,12 +305,13 @@ bool TranslateMouse(XEvent& event, MSG& message)
     if (capture)
         target.record = Find(capture);
     else
-        target = FindTarget(FindById(event.xany.window), pointer);
-    if (event.type == ButtonPress && event.xbutton.button <= Button3 && FindById(event.xany.window)) {
+        target = FindTarget(FindSource(event), pointer);
+    if (event.type == ButtonPress && event.xbutton.button <= Button3) {
         // Also when the window is disabled: its dialog comes forward then.
-        const Record clicked = target.record ? target.record : FindById(event.xany.window);
-        ActivateByClick(clicked);
-        if (!clicked->alive)
+        const Record clicked = target.record ? target.record : FindSource(event);
+        if (clicked)
+            ActivateByClick(clicked);
+        if (target.record && !target.record->alive)
             return false;
     }
     if (!target.record) {
@@ -362,8 +370,8 @@ bool StartDrag(const Record& record, LRESULT hit)
                   &state);
     if (!(state & Button1Mask)) // a click that is over already
         return false;
-    if (XGrabPointer(server.display, record->id, False, ButtonReleaseMask | PointerMotionMask, GrabModeAsync,
-                     GrabModeAsync, NoXid, NoXid, CurrentTime) != GrabSuccess)
+    if (XGrabPointer(server.display, record->id, False, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
+                     GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime) != GrabSuccess)
         return false;
     SetUnder(nullptr);
     capture = nullptr;

@@ -212,18 +212,32 @@ struct Cut {
 };
 std::map<HWND, Cut> cuts;
 
+// Lets the mouse through everywhere, or nowhere.
+void SetMouseShape(const Record& record)
+{
+    if (record->extended_style & WS_EX_TRANSPARENT)
+        SetShape(record->id, ShapeInput, {});
+    else
+        XShapeCombineMask(GetServer().display, record->id, ShapeInput, 0, 0, NoXid, ShapeSet);
+}
+
+// With a compositor only the mouse needs to know where a window is empty.
 void CutToPicture(const Record& record, const Picture& picture, std::uint8_t alpha)
 {
     const bool blended = GetServer().has_compositor;
+    if (blended && (record->extended_style & WS_EX_TRANSPARENT))
+        return;
     const int kind = blended ? ShapeInput : ShapeBounding;
     Rows rows;
-    if (alpha && !(blended && (record->extended_style & WS_EX_TRANSPARENT)))
+    if (alpha)
         rows = FindShape(picture, blended ? 1 : 128);
     Cut& cut = cuts[record->handle];
     if (cut.kind == kind && SameShape(cut.rows, rows))
         return;
-    if (cut.kind != kind) // the compositor came or went
-        XShapeCombineMask(GetServer().display, record->id, blended ? ShapeBounding : ShapeInput, 0, 0, NoXid, ShapeSet);
+    if (cut.kind != kind && blended) // the compositor has just come
+        XShapeCombineMask(GetServer().display, record->id, ShapeBounding, 0, 0, NoXid, ShapeSet);
+    if (cut.kind != kind && !blended)
+        SetMouseShape(record);
     SetShape(record->id, kind, rows);
     cut = {std::move(rows), kind};
 }
@@ -320,6 +334,15 @@ void ForgetPainting(const Record& record)
     cuts.erase(record->handle);
 }
 
+void ShapeForMouse(const Record& record)
+{
+    cuts.erase(record->handle);
+    if (!record->id)
+        return;
+    SetMouseShape(record);
+    InvalidateRect(record->handle, nullptr);
+}
+
 void RefreshShapes()
 {
     for (const auto& [window, record] : AllWindows()) {
@@ -380,12 +403,14 @@ void PresentSurface(HWND window, cairo_surface_t* surface, const RECT& part, std
                                 : nullptr;
     if (!pixels) {
         DrawWithCairo(record, looks, surface, visible, alpha);
+        XFlush(GetServer().display);
         return;
     }
     for (int y = 0; y < height; ++y)
         CopyRow(picture.Row(visible.top + y) + visible.left, pixels + static_cast<std::ptrdiff_t>(y) * width, width,
                 record->translucent, alpha);
     carrier.Send(looks, record->id, ContextFor(record->translucent), visible);
+    XFlush(GetServer().display); // the caller may be busy for a while
 }
 
 void SetRoundCorners(HWND window, SIZE ellipse)

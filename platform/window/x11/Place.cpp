@@ -170,19 +170,26 @@ void RaiseTopmost()
     }
 }
 
-std::vector<HWND>& Siblings(const Record& record)
+// Behind that window, or in front of all without one.
+void Reorder(std::vector<HWND>& order, HWND window, HWND above)
+{
+    std::erase(order, window);
+    const auto place = above ? std::find(order.begin(), order.end(), above) : order.end();
+    order.insert(place == order.end() ? order.begin() : place + 1, window);
+}
+
+void NoteOrder(const Record& record, HWND above)
 {
     const Record parent = Find(record->parent);
-    return parent ? parent->children : TopLevels();
+    const Record owner = Find(record->owner);
+    Reorder(parent ? parent->children : TopLevels(), record->handle, above);
+    if (owner)
+        Reorder(owner->owned, record->handle, above);
 }
 
 void PutBelow(const Record& record, HWND above)
 {
-    auto& order = Siblings(record);
-    std::erase(order, record->handle);
-    const auto place = std::find(order.begin(), order.end(), above);
-    order.insert(place == order.end() ? place : place + 1, record->handle);
-
+    NoteOrder(record, above);
     if (IsManagedNow(record) && record->Has(WS_VISIBLE)) {
         constexpr long from_a_pager = 2; // which may order windows as it likes
         SendToRoot(record->id, GetServer().atoms._NET_RESTACK_WINDOW, from_a_pager, static_cast<long>(ToId(above)),
@@ -197,9 +204,7 @@ void PutBelow(const Record& record, HWND above)
 
 void Raise(const Record& record)
 {
-    auto& order = Siblings(record);
-    std::erase(order, record->handle);
-    order.insert(order.begin(), record->handle);
+    NoteOrder(record, nullptr);
     if (record->IsChild() || IsManagedNow(record)) {
         XRaiseWindow(TheDisplay(), record->id);
         return;
@@ -207,14 +212,6 @@ void Raise(const Record& record)
     RaiseWithOwned(record);
     if (!(record->extended_style & WS_EX_TOPMOST))
         RaiseTopmost();
-}
-
-void Lower(const Record& record)
-{
-    auto& order = Siblings(record);
-    std::erase(order, record->handle);
-    order.push_back(record->handle);
-    XLowerWindow(TheDisplay(), record->id);
 }
 
 void Restack(const Record& record, HWND insert_after)
@@ -226,7 +223,7 @@ void Restack(const Record& record, HWND insert_after)
         SetWindowExtendedStyle(record->handle, insert_after == HWND_TOPMOST ? style | WS_EX_TOPMOST : style);
     }
     if (insert_after == HWND_BOTTOM)
-        Lower(record);
+        XLowerWindow(TheDisplay(), record->id);
     else if (ToId(insert_after))
         PutBelow(record, insert_after);
     else
@@ -392,7 +389,7 @@ void SetMaximized(const Record& record, bool maximized)
 bool PlaceForeign(HWND window, int x, int y, int width, int height, UINT flags)
 {
     const ::Window id = ToId(window);
-    if (!id || !IsConnected())
+    if (!IsWindow(window))
         return false;
     XWindowChanges changes{};
     changes.x = x;
@@ -590,7 +587,7 @@ void SetWindowExtendedStyle(HWND window, UINT style)
     if ((changed & WS_EX_TOPMOST) && IsManagedNow(record) && record->Has(WS_VISIBLE))
         ChangeManagerState(record, style & WS_EX_TOPMOST, GetServer().atoms._NET_WM_STATE_ABOVE);
     if (changed & WS_EX_TRANSPARENT)
-        RefreshShapes();
+        ShapeForMouse(record);
 }
 
 bool SetWindowPos(HWND window, HWND insert_after, int x, int y, int width, int height, UINT flags)

@@ -53,7 +53,8 @@ bool TakePaint(MSG& message, bool idle);
 void FinishPaint(const Record& record, unsigned invalidations);
 unsigned InvalidationCount();
 void ForgetPainting(const Record& record);
-void RefreshShapes(); // the compositor came or went
+void RefreshShapes();                     // the compositor came or went
+void ShapeForMouse(const Record& record); // WS_EX_TRANSPARENT came or went
 
 // Others
 void ForgetTooltip(HWND window);

@@ -241,6 +241,8 @@ HWND CreateWindow(const WindowClass& window_class, const std::wstring& title, UI
         if (!record->IsChild())
             DescribeToWindowManager(*record);
         SetWindowText(window, title);
+        if (extended_style & WS_EX_TRANSPARENT)
+            ShapeForMouse(record);
     }
 
     CREATESTRUCT creation{creation_data,   parent,           rectangle.left, rectangle.top,
@@ -289,7 +291,7 @@ bool IsWindow(HWND window)
     if (IsReachable(window))
         return true;
     const ::Window id = ToId(window);
-    if (!id || !IsConnected())
+    if (!id || !OpenDisplay())
         return false;
     XWindowAttributes attributes;
     return XGetWindowAttributes(GetServer().display, id, &attributes);

@@ -10,6 +10,13 @@
 #include "platform/window/Window.h"
 #include "tests/desktop/Desktop.h"
 
+// The desktop of the file's process.
+inline desktop::Desktop& Screen()
+{
+    static desktop::Desktop screen;
+    return screen;
+}
+
 // A window of one colour that notes its messages.
 class TestWindow {
 public:

@@ -1,0 +1,113 @@
+#include <doctest/doctest.h>
+
+#include "tests/platform/TestWindow.h"
+
+using namespace platform;
+using desktop::WaitUntil;
+
+namespace {
+
+std::wstring TextOf(const TestWindow& window)
+{
+    std::wstring text;
+    for (const MSG& message : window.messages) {
+        if (message.message == WM_CHAR)
+            text += static_cast<wchar_t>(message.wParam);
+    }
+    return text;
+}
+
+void ShowWithKeys(TestWindow& window)
+{
+    window.Show();
+    REQUIRE(WaitUntil([&] {
+        Screen().Key("Escape");
+        return window.Got(WM_KEYDOWN);
+    }));
+    desktop::RunFor(50);
+    window.messages.clear();
+}
+
+} // namespace
+
+TEST_CASE("keys come by their numbers, text in every script")
+{
+    auto& screen = Screen();
+    TestWindow window({100, 100, 300, 300});
+    ShowWithKeys(window);
+    struct Case {
+        const char* name;
+        int key;
+    };
+    for (const Case& c : {Case{"Return", VK_RETURN},
+                          {"Tab", VK_TAB},
+                          {"Page_Up", VK_PRIOR},
+                          {"Left", VK_LEFT},
+                          {"F1", VK_F1},
+                          {"Delete", VK_DELETE},
+                          {"v", 'V'},
+                          {"7", '7'},
+                          {"KP_Add", VK_ADD}}) {
+        CAPTURE(c.name);
+        screen.Key(c.name);
+        CHECK(WaitUntil([&] { return window.Last(WM_KEYUP).wParam == static_cast<WPARAM>(c.key); }));
+        CHECK(window.Last(WM_KEYDOWN).wParam == static_cast<WPARAM>(c.key));
+    }
+    CHECK(TextOf(window) == L"\r\tv7+");
+
+    window.messages.clear();
+    const std::wstring text = L"Aé ж中ع\U0001F600";
+    screen.Type(text);
+    CHECK(WaitUntil([&] { return TextOf(window) == text; }));
+}
+
+TEST_CASE("a character follows its key as a message of its own, before what the key's handler posts")
+{
+    auto& screen = Screen();
+    TestWindow window({100, 100, 300, 300});
+    ShowWithKeys(window);
+    window.handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) {
+        if (message == WM_KEYDOWN)
+            PostMessage(window, WM_USER, 0, 0);
+        return message == WM_KEYDOWN; // handled, and the character comes all the same
+    };
+    screen.Key("x");
+    CHECK(WaitUntil([&] { return window.Got(WM_USER) && window.Got(WM_KEYUP); }));
+    CHECK(window.Order({WM_KEYDOWN, WM_CHAR, WM_USER}) == std::vector<UINT>{WM_KEYDOWN, WM_CHAR, WM_USER});
+}
+
+TEST_CASE("held keys are those of the message that is handled")
+{
+    auto& screen = Screen();
+    TestWindow window({100, 100, 300, 300});
+    ShowWithKeys(window);
+    bool control_with_a = false;
+    bool shift_with_a = true;
+    window.handler = [&](UINT message, WPARAM wParam, LPARAM, LRESULT&) {
+        if (message == WM_KEYDOWN && wParam == 'A') {
+            control_with_a = IsKeyDown(VK_CONTROL);
+            shift_with_a = IsKeyDown(VK_SHIFT);
+        }
+        return false;
+    };
+    screen.Key("Control+a"); // released long before we look
+    CHECK(WaitUntil([&] { return window.Last(WM_KEYUP).wParam == VK_CONTROL; }));
+    CHECK(control_with_a);
+    CHECK_FALSE(shift_with_a);
+    CHECK_FALSE(IsKeyDown(VK_CONTROL));
+    screen.HoldKey("Control");
+    CHECK(IsKeyDownNow(VK_CONTROL));
+    screen.ReleaseKey("Control");
+    CHECK_FALSE(IsKeyDownNow(VK_CONTROL));
+}
+
+TEST_CASE("the window manager's close and Alt+F4 are a close command")
+{
+    auto& screen = Screen();
+    TestWindow window({100, 100, 300, 300});
+    ShowWithKeys(window);
+    window.handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) { return message == WM_SYSCOMMAND; };
+    screen.Key("Alt+F4");
+    CHECK(WaitUntil([&] { return window.Last(WM_SYSCOMMAND).wParam == SC_CLOSE; }));
+    CHECK(IsWindow(window));
+}

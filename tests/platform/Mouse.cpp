@@ -1,0 +1,185 @@
+#include <doctest/doctest.h>
+
+#include "tests/platform/TestWindow.h"
+
+using namespace platform;
+using desktop::RunFor;
+using desktop::WaitUntil;
+
+namespace {
+
+// Shown and painted, so that the server knows it.
+void ShowAndWait(TestWindow& window)
+{
+    window.Show();
+    const RECT place = GetWindowRect(window);
+    CHECK(WaitUntil([&] { return desktop::IsNear(Screen().Look().At(place.right - 2, place.bottom - 2), 0x3DDBC4); }));
+}
+
+} // namespace
+
+TEST_CASE("buttons, double clicks and the wheel")
+{
+    auto& screen = Screen();
+    TestWindow window({100, 100, 400, 400}, 0xFF3DDBC4, WS_POPUP, 0, nullptr, true);
+    ShowAndWait(window);
+    screen.DoubleClick({120, 130});
+    CHECK(WaitUntil([&] { return window.Order({WM_LBUTTONUP}).size() == 2; }));
+    CHECK(window.Order({WM_LBUTTONDOWN, WM_LBUTTONDBLCLK, WM_LBUTTONUP}) ==
+          std::vector<UINT>{WM_LBUTTONDOWN, WM_LBUTTONUP, WM_LBUTTONDBLCLK, WM_LBUTTONUP});
+    CHECK(window.Last(WM_LBUTTONDOWN).lParam == MAKELPARAM(20, 30));
+    CHECK(window.Last(WM_LBUTTONDOWN).wParam == MK_LBUTTON);
+    CHECK(window.Last(WM_LBUTTONUP).wParam == 0);
+
+    screen.Click({200, 200}, 3);
+    CHECK(WaitUntil([&] { return window.Got(WM_CONTEXTMENU); }));
+    CHECK(window.Last(WM_CONTEXTMENU).lParam == MAKELPARAM(200, 200));
+
+    screen.HoldKey("Shift");
+    screen.Wheel({200, 210}, -1);
+    CHECK(WaitUntil([&] { return window.Got(WM_MOUSEWHEEL); }));
+    screen.ReleaseKey("Shift");
+    CHECK(WheelDelta(window.Last(WM_MOUSEWHEEL).wParam) == -120);
+    CHECK(LOWORD(window.Last(WM_MOUSEWHEEL).wParam) == MK_SHIFT);
+    CHECK(window.Last(WM_MOUSEWHEEL).lParam == MAKELPARAM(200, 210));
+}
+
+TEST_CASE("a captured mouse reports places outside the window")
+{
+    auto& screen = Screen();
+    TestWindow window({300, 300, 500, 500});
+    TestWindow other({100, 100, 250, 250});
+    ShowAndWait(other);
+    ShowAndWait(window);
+    window.handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) {
+        if (message == WM_LBUTTONDOWN)
+            SetCapture(window);
+        if (message == WM_LBUTTONUP)
+            ReleaseCapture();
+        return false;
+    };
+    screen.MoveMouse({310, 310});
+    screen.Press();
+    CHECK(WaitUntil([&] { return GetCapture() == window; }));
+    other.messages.clear();
+    screen.MoveMouse({200, 210});
+    CHECK(WaitUntil([&] { return window.Last(WM_MOUSEMOVE).lParam == MAKELPARAM(-100, -90); }));
+    screen.Release();
+    CHECK(WaitUntil([&] { return GetCapture() == nullptr; }));
+    CHECK(window.Last(WM_LBUTTONUP).lParam == MAKELPARAM(-100, -90));
+    CHECK_FALSE(other.Got(WM_LBUTTONUP));
+}
+
+TEST_CASE("hover comes once after a rest, leave once for each request")
+{
+    auto& screen = Screen();
+    TestWindow window({300, 300, 500, 500});
+    ShowAndWait(window);
+    screen.MoveMouse({350, 350});
+    CHECK(WaitUntil([&] { return window.Got(WM_MOUSEMOVE); }));
+    TrackMouseLeave(window);
+    TrackMouseHover(window, 100);
+    CHECK(WaitUntil([&] { return window.Got(WM_MOUSEHOVER); }));
+    CHECK(window.Last(WM_MOUSEHOVER).lParam == MAKELPARAM(50, 50));
+
+    // Another window that opens under the pointer is a leave too.
+    TestWindow menu({340, 340, 400, 400}, 0xFF3DDBC4, WS_POPUP, WS_EX_TOOLWINDOW, window);
+    ShowWindow(menu, SW_SHOWNOACTIVATE);
+    CHECK(WaitUntil([&] { return window.Got(WM_MOUSELEAVE); }));
+    CHECK(WaitUntil([&] { return menu.Got(WM_MOUSEMOVE); })); // without a move of the hand
+    DestroyWindow(menu);
+    screen.MoveMouse({700, 700});
+    RunFor(200);
+    CHECK(window.Order({WM_MOUSELEAVE, WM_MOUSEHOVER}).size() == 2);
+    TrackMouseLeave(window); // already outside
+    CHECK(WaitUntil([&] { return window.Order({WM_MOUSELEAVE}).size() == 2; }));
+}
+
+TEST_CASE("disabled windows get no mouse")
+{
+    auto& screen = Screen();
+    TestWindow window({100, 100, 400, 400});
+    TestWindow child({0, 0, 100, 100}, 0xFFFFFFFF, WS_CHILD | WS_VISIBLE | WS_DISABLED, 0, window);
+    ShowAndWait(window);
+    screen.Click({150, 150});
+    CHECK(WaitUntil([&] { return window.Got(WM_LBUTTONUP); })); // the parent does
+    EnableWindow(window, false);
+    window.messages.clear();
+    screen.Click({350, 350});
+    RunFor(200);
+    CHECK_FALSE(window.Got(WM_LBUTTONDOWN));
+    CHECK(child.Order({WM_LBUTTONDOWN, WM_MOUSEMOVE}).empty());
+}
+
+TEST_CASE("the caption moves a window, its edges resize it within their limits")
+{
+    auto& screen = Screen();
+    TestWindow window({300, 300, 600, 500});
+    TestWindow pop_up({320, 320, 360, 360}, 0xFFFFFFFF, WS_POPUP, 0, window);
+    window.handler = [&](UINT message, WPARAM, LPARAM lParam, LRESULT& result) {
+        if (message == WM_NCHITTEST) {
+            const POINT point = ScreenToClient(window, PointFromLParam(lParam));
+            const RECT area = GetClientRect(window);
+            const bool right = point.x > area.right - 10;
+            const bool bottom = point.y > area.bottom - 10;
+            result = right && bottom ? HTBOTTOMRIGHT : point.x < 10 ? HTLEFT : point.y < 30 ? HTCAPTION : HTCLIENT;
+            return true;
+        }
+        if (message == WM_GETMINMAXINFO) {
+            auto* info = reinterpret_cast<MINMAXINFO*>(lParam);
+            info->ptMinTrackSize = {200, 150};
+            info->ptMaxTrackSize = {400, 350};
+        }
+        if (message == WM_WINDOWPOSCHANGED && pop_up) {
+            const RECT place = GetWindowRect(window);
+            SetWindowPos(pop_up, nullptr, place.left + 20, place.top + 20, 0, 0,
+                         SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        }
+        return false;
+    };
+    ShowAndWait(window);
+    ShowWindow(pop_up, SW_SHOWNOACTIVATE);
+    CHECK(WaitUntil([&] { return screen.Look().At(340, 340) == 0xFFFFFF; }));
+
+    screen.Drag({400, 310}, {450, 290});
+    CHECK(WaitUntil([&] { return GetWindowRect(window).left == 350 && GetWindowRect(window).top == 280; }));
+    CHECK(GetWindowRect(pop_up).left == 370);
+    CHECK_FALSE(window.Got(WM_LBUTTONDOWN));
+    CHECK(WaitUntil([&] {
+        const auto picture = screen.Look();
+        return picture.At(355, 285) == 0x3DDBC4 && picture.At(305, 495) != 0x3DDBC4 && picture.At(390, 320) == 0xFFFFFF;
+    }));
+
+    screen.Drag({645, 475}, {900, 700});
+    CHECK(WaitUntil([&] { return GetClientRect(window).right == 400 && GetClientRect(window).bottom == 350; }));
+    screen.Drag({352, 400}, {700, 400});
+    CHECK(WaitUntil([&] { return GetClientRect(window).right == 200; }));
+    CHECK(GetWindowRect(window).right == 750); // the other edge stays
+    RunFor(400);
+    CHECK(GetWindowRect(window).right == 750);
+
+    screen.DoubleClick({650, 290});
+    CHECK(WaitUntil([&] { return IsZoomed(window); }));
+    // Dragging a maximised window by its caption brings it down to its normal size.
+    RunFor(500);
+    screen.Drag({640, 10}, {640, 200});
+    CHECK(WaitUntil([&] { return !IsZoomed(window) && GetWindowRect(window).top > 150; }));
+    CHECK(GetClientRect(window).right == 200);
+}
+
+TEST_CASE("a press on a page's edge that is posted to its parent resizes the parent")
+{
+    auto& screen = Screen();
+    TestWindow window({300, 300, 600, 500});
+    TestWindow page({0, 0, 300, 200}, 0xFF3DDBC4, WS_CHILD | WS_VISIBLE, 0, window);
+    page.handler = [&](UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result) {
+        if (message == WM_NCHITTEST)
+            result = PointFromLParam(lParam).x > GetWindowRect(page).right - 10 ? HTRIGHT : HTCLIENT;
+        else if (message == WM_NCLBUTTONDOWN)
+            PostMessage(window, message, wParam, lParam);
+        return message == WM_NCHITTEST || message == WM_NCLBUTTONDOWN;
+    };
+    ShowAndWait(window);
+    screen.Drag({595, 400}, {655, 400});
+    CHECK(WaitUntil([&] { return GetClientRect(window).right == 360; }));
+}

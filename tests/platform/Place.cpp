@@ -1,0 +1,162 @@
+#include <doctest/doctest.h>
+
+#include "tests/platform/TestWindow.h"
+
+using namespace platform;
+using desktop::RunFor;
+using desktop::WaitUntil;
+
+namespace {
+
+bool IsAt(HWND window, const RECT& place)
+{
+    const RECT now = GetWindowRect(window);
+    return now.left == place.left && now.top == place.top && now.right == place.right && now.bottom == place.bottom;
+}
+
+} // namespace
+
+TEST_CASE("SetWindowPos has done its work when it returns")
+{
+    auto& screen = Screen();
+    TestWindow window({100, 100, 300, 200});
+    TestWindow child({10, 20, 60, 70}, 0xFFFFFFFF, WS_CHILD | WS_VISIBLE, 0, window);
+    window.Show();
+    window.messages.clear();
+    window.handler = [&](UINT message, WPARAM, LPARAM lParam, LRESULT&) {
+        if (message == WM_WINDOWPOSCHANGING)
+            reinterpret_cast<WINDOWPOS*>(lParam)->cx += 40;
+        if (message == WM_SIZE) // children are placed again inside the handler
+            MoveWindow(child, 0, 0, LOWORD(static_cast<std::uintptr_t>(lParam)), 50, false);
+        return false;
+    };
+    SetWindowPos(window, nullptr, 150, 160, 210, 110, SWP_NOZORDER | SWP_NOACTIVATE);
+    CHECK(IsAt(window, {150, 160, 400, 270}));
+    CHECK(IsAt(child, {150, 160, 400, 210}));
+    CHECK(window.Order({WM_WINDOWPOSCHANGING, WM_WINDOWPOSCHANGED, WM_MOVE, WM_SIZE}) ==
+          std::vector<UINT>{WM_WINDOWPOSCHANGING, WM_WINDOWPOSCHANGED, WM_MOVE, WM_SIZE});
+    window.handler = nullptr;
+    window.messages.clear();
+    MoveWindow(window, 150, 160, 250, 110, false);
+    CHECK_FALSE(window.Got(WM_SIZE)); // nothing has changed
+
+    CHECK(WaitUntil([&] { return screen.Look().At(399, 269) == 0x3DDBC4 && screen.Look().At(390, 200) == 0xFFFFFF; }));
+    RunFor(400); // what the window manager answers changes nothing
+    CHECK(IsAt(window, {150, 160, 400, 270}));
+    CHECK_FALSE(window.Got(WM_MOVE));
+}
+
+TEST_CASE("maximise, minimise and restore")
+{
+    auto& screen = Screen();
+    TestWindow window({200, 150, 600, 450});
+    TestWindow pop_up({250, 200, 300, 250}, 0xFFFFFFFF, WS_POPUP, 0, window);
+    window.Show();
+    pop_up.Show();
+    CHECK(WaitUntil([&] { return screen.Look().At(270, 220) == 0xFFFFFF; }));
+
+    SendMessage(window, WM_SYSCOMMAND, SC_MAXIMIZE | 2, 0);
+    const Monitor monitor = MonitorFromWindow(window);
+    CHECK(IsZoomed(window));
+    CHECK(IsAt(window, monitor.work_area));
+    CHECK(window.Last(WM_SIZE).wParam == SIZE_MAXIMIZED);
+    CHECK(GetNormalRect(window).left == 200);
+    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) == 0x3DDBC4; }));
+
+    SendMessage(window, WM_SYSCOMMAND, SC_MINIMIZE, 0);
+    CHECK(IsIconic(window));
+    CHECK(window.Last(WM_SIZE).wParam == SIZE_MINIMIZED);
+    CHECK_FALSE(IsWindowVisible(pop_up));
+    CHECK(pop_up.Last(WM_SHOWWINDOW).wParam == 0);
+    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) != 0x3DDBC4 && screen.Look().At(270, 220) != 0xFFFFFF; }));
+    RunFor(400);
+    CHECK(IsIconic(window));
+
+    ShowWindow(window, SW_RESTORE);
+    CHECK_FALSE(IsIconic(window));
+    CHECK(IsZoomed(window)); // as it was before
+    CHECK(IsWindowVisible(pop_up));
+    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) == 0x3DDBC4 && screen.Look().At(270, 220) == 0xFFFFFF; }));
+
+    SendMessage(window, WM_SYSCOMMAND, SC_RESTORE, 0);
+    CHECK_FALSE(IsZoomed(window));
+    CHECK(IsAt(window, {200, 150, 600, 450}));
+    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) != 0x3DDBC4 && screen.Look().At(590, 440) == 0x3DDBC4; }));
+    RunFor(400);
+    CHECK(IsAt(window, {200, 150, 600, 450}));
+}
+
+TEST_CASE("a window as large as its monitor covers everything, and goes back")
+{
+    auto& screen = Screen();
+    TestWindow window({200, 150, 600, 450});
+    window.Show();
+    CHECK(WaitUntil([&] { return screen.Look().At(300, 300) == 0x3DDBC4; }));
+    const RECT area = MonitorFromWindow(window).area;
+    MoveWindow(window, area.left, area.top, area.right, area.bottom, true);
+    CHECK(WaitUntil([&] { return screen.Look().At(0, 0) == 0x3DDBC4 && screen.Look().At(1279, 799) == 0x3DDBC4; }));
+    RunFor(400);
+    CHECK(IsAt(window, area));
+    MoveWindow(window, 300, 200, 400, 300, true);
+    CHECK(WaitUntil([&] { return screen.Look().At(0, 0) != 0x3DDBC4 && screen.Look().At(310, 210) == 0x3DDBC4; }));
+    RunFor(400);
+    CHECK(IsAt(window, {300, 200, 700, 500}));
+}
+
+TEST_CASE("pop-ups stay above their owner in the order that was asked for")
+{
+    auto& screen = Screen();
+    TestWindow owner({100, 100, 500, 400}, 0xFF0000FF);
+    TestWindow side_bar({150, 150, 300, 300}, 0xFF00FF00, WS_POPUP, 0, owner);
+    TestWindow cover({150, 150, 400, 350}, 0xFFFF0000, WS_POPUP, 0, owner);
+    owner.Show();
+    side_bar.Show();
+    cover.Show();
+    CHECK(WaitUntil([&] { return screen.Look().At(200, 200) == 0xFF0000; }));
+    SetWindowPos(cover, side_bar, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    CHECK(WaitUntil([&] { return screen.Look().At(200, 200) == 0x00FF00 && screen.Look().At(350, 320) == 0xFF0000; }));
+    SetForegroundWindow(owner);
+    RunFor(300);
+    CHECK(screen.Look().At(200, 200) == 0x00FF00);
+    CHECK(screen.Look().At(350, 320) == 0xFF0000);
+
+    TestWindow top({120, 120, 160, 160}, 0xFFFFFFFF);
+    SetWindowPos(top, HWND_TOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    CHECK((GetWindowExtendedStyle(top) & WS_EX_TOPMOST));
+    CHECK(WaitUntil([&] { return screen.Look().At(125, 125) == 0xFFFFFF; }));
+    SetForegroundWindow(owner);
+    RunFor(300);
+    CHECK(screen.Look().At(125, 125) == 0xFFFFFF);
+}
+
+TEST_CASE("showing without activation leaves the focus where it is")
+{
+    auto& screen = Screen();
+    TestWindow window({100, 100, 300, 300});
+    window.Show();
+    CHECK(WaitUntil([&] { return screen.Look().At(150, 150) == 0x3DDBC4; }));
+    SetFocus(window);
+    TestWindow toast({400, 100, 500, 200}, 0xFFFFFFFF);
+    ShowWindow(toast, SW_SHOWNOACTIVATE);
+    CHECK(WaitUntil([&] { return screen.Look().At(450, 150) == 0xFFFFFF; }));
+    RunFor(600);
+    CHECK(GetForegroundWindow() == window);
+    CHECK_FALSE(toast.Got(WM_ACTIVATE));
+    CHECK_FALSE(window.Got(WM_KILLFOCUS));
+    window.messages.clear();
+    screen.Key("a");
+    CHECK(WaitUntil([&] { return window.Got(WM_KEYDOWN); }));
+}
+
+TEST_CASE("children that another library made are found in their order")
+{
+    Screen();
+    TestWindow window({100, 100, 300, 300});
+    TestWindow below({0, 0, 10, 10}, 0, WS_CHILD, 0, window);
+    TestWindow above({0, 0, 10, 10}, 0, WS_CHILD, 0, window);
+    CHECK(GetFirstChild(window) == above);
+    CHECK(GetNextSibling(above) == below);
+    CHECK(GetNextSibling(below) == nullptr);
+    SetWindowPos(below, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    CHECK(GetFirstChild(window) == below);
+}

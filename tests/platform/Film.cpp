@@ -115,13 +115,6 @@ TEST_CASE("a half-transparent pop-up stays over a playing film")
 
     // The empty part leaves the mouse to the film's window.
     const RECT place = GetWindowRect(anchor);
-    {
-        MSG m;
-        (void)m;
-        HWND w = WindowFromPoint({place.left + 50, place.top + (place.bottom - place.top) * 3 / 4});
-        fprintf(stderr, "at %p cover %p anchor %p owner %p\n", (void*)w, (void*)HWND(cover), (void*)HWND(anchor),
-                (void*)HWND(owner));
-    }
     screen.Click({place.left + 50, place.top + (place.bottom - place.top) * 3 / 4});
     CHECK(WaitUntil([&] { return anchor.Got(WM_LBUTTONUP); }));
     desktop::RunFor(200); // the window manager brings the owner forward, and its pop-ups after it

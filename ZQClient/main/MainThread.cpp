@@ -6,10 +6,21 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/frame/shell/MainFrame.h"
 #include "ZQClient/pingback/PostLog.h"
+#include "ZQClient/ui/shell/LoadingRing.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
+
+namespace {
+
+// What the layout files of any window may use beside the toolkit's own controls.
+ui::Control* CreateSharedControl(const std::wstring& name)
+{
+    return name == L"LoadingRing" ? new CLoadingRing : nullptr;
+}
+
+} // namespace
 
 MainThread::MainThread() : FrameworkThread(uthread::GetThreadName(uthread::UI), LoopKind::Ui) {}
 
@@ -17,8 +28,8 @@ void MainThread::Init()
 {
     uthread::StartWorkerThreads();
     const std::wstring language = utility::string::s2ws(CZQClientEnvManager::GetInstance().GetLanguageCode());
-    ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/", {}, false,
-                             L"themes/default", L"lang/" + language);
+    ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/", CreateSharedControl,
+                             false, L"themes/default", L"lang/" + language);
     ui::UiResources::SetUIAutomationEnabled(true);
     (new CMainFrame)->Start(); // deletes itself with its native window
 }

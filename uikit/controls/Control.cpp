@@ -1147,15 +1147,14 @@ void Control::ScaleByHover(UiRect& destination, UiRect& source) const
     move(destination.bottom, item_rect_.bottom, grow_y, 1, source.bottom, half_height);
 }
 
+// Runs before the control is seen, so that its photograph is there when it comes into view.
 void Control::LoadImageCache()
 {
-    if (!bk_image_ || bk_image_->params.file.empty())
+    if (!bk_image_ || !IsDrawnWhole(bk_image_->params))
         return;
-    ResolveImagePath(bk_image_->params);
-    const std::wstring& path = bk_image_->params.resolved_full_path;
-    if (!bk_image_->picture || bk_image_->picture->GetPath() != path)
-        if (auto picture = UiResources::GetCachedImage(path))
-            bk_image_->picture = std::move(picture);
+    const CSize size = GetImageDest(bk_image_->params, IsMirror()).GetSize();
+    if (size.cx > 0 && size.cy > 0 && !bk_image_->params.file.empty() && !GetImage(*bk_image_, size.cx, size.cy))
+        bk_image_->params.Init();
 }
 
 void Control::UnloadImageCache()

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <compare>
+#include <deque>
 #include <fstream>
 #include <iterator>
 #include <map>
@@ -26,6 +27,7 @@ constexpr int kMaxSvgSide = 4096;
 // window without its pictures looks broken, the others from the size of a small icon on.
 constexpr int kMaxThemePixels = 512 * 512;
 constexpr int kMaxOtherPixels = 64 * 64;
+constexpr std::int64_t kRecentPixels = 8 * 1024 * 1024; // 32 MB
 
 bool EndsWith(const std::wstring& path, std::wstring_view extension)
 {
@@ -85,7 +87,8 @@ struct ImageInfo::Svg {
     }
 };
 
-// All pictures in use, by what they were asked for. It holds none of them.
+// All pictures in use, by what they were asked for. Of these it holds only the photographs that came last, so that a
+// page which was left or scrolled away comes back with its pictures.
 class ImageCache {
 public:
     struct Key {
@@ -193,7 +196,7 @@ private:
                                                DecodePicture(name, header, size, effect));
                                            nbase::PostTaskToThread(kUiThread, [weak, decoded] {
                                                if (const Picture picture = weak.lock())
-                                                   Deliver(*picture, std::move(*decoded));
+                                                   Instance().Deliver(picture, std::move(*decoded));
                                            });
                                        }});
         return picture;
@@ -207,16 +210,33 @@ private:
         info.ready_ = true;
     }
 
-    static void Deliver(ImageInfo& info, DecodedPicture decoded)
+    void Deliver(const Picture& picture, DecodedPicture decoded)
     {
-        if (info.photograph_ && info.drawn_size_ != CSize() && !decoded.frames.empty())
-            SetNominalSize(decoded.frames.front(), {info.width_, info.height_});
-        Fill(info, std::move(decoded));
-        for (const std::function<void()>& tell : std::exchange(info.waiting_, {}))
+        if (picture->photograph_ && picture->drawn_size_ != CSize() && !decoded.frames.empty())
+            SetNominalSize(decoded.frames.front(), {picture->width_, picture->height_});
+        Fill(*picture, std::move(decoded));
+        KeepForAWhile(picture);
+        for (const std::function<void()>& tell : std::exchange(picture->waiting_, {}))
             tell();
     }
 
+    void KeepForAWhile(const Picture& picture)
+    {
+        const auto pixels = [](const Picture& kept) {
+            const CSize size = GetSurfaceSize(kept->GetFrameBitmap(0));
+            return std::int64_t(size.cx) * size.cy * kept->GetFrameCount();
+        };
+        recent_.push_back(picture);
+        recent_pixels_ += pixels(picture);
+        while (recent_pixels_ > kRecentPixels) {
+            recent_pixels_ -= pixels(recent_.front());
+            recent_.pop_front();
+        }
+    }
+
     std::map<Key, std::weak_ptr<ImageInfo>> pictures_;
+    std::deque<Picture> recent_;
+    std::int64_t recent_pixels_ = 0;
 };
 
 std::shared_ptr<ImageInfo> UiResources::GetImage(const std::wstring& full_path, int width, int height,

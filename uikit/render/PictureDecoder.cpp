@@ -41,6 +41,42 @@ Surface ToSurface(const GdkPixbuf* pixbuf, bool& has_alpha)
     return surface;
 }
 
+// The size in a PNG or JPEG file, which nearly all posters are; 0 for any other. The picture library begins to decode
+// to find it, and a row of new cards would stop the scrolling.
+PictureHeader ReadPosterHeader(const std::string& file)
+{
+    std::ifstream stream(file, std::ios::binary);
+    const auto number = [&stream](int bytes) {
+        unsigned value = 0;
+        for (int i = 0; i < bytes; ++i)
+            value = value << 8 | (stream.get() & 0xFF);
+        return static_cast<int>(value);
+    };
+    PictureHeader header;
+    const int start = number(2);
+    if (start == 0x8950) {
+        stream.seekg(16);
+        header.width = number(4);
+        header.height = number(4);
+    }
+    while (start == 0xFFD8 && stream) { // segments, until the one that begins the picture
+        const int marker = number(2);
+        const int length = number(2);
+        const bool begins_frame =
+            marker >= 0xFFC0 && marker <= 0xFFCF && marker != 0xFFC4 && marker != 0xFFC8 && marker != 0xFFCC;
+        if (begins_frame) {
+            number(1);
+            header.height = number(2);
+            header.width = number(2);
+            break;
+        }
+        if (marker < 0xFFC0 || length < 2)
+            break;
+        stream.seekg(length - 2, std::ios::cur);
+    }
+    return stream ? header : PictureHeader();
+}
+
 // The delay of each frame of a GIF file, read from its blocks.
 std::vector<int> ReadFrameDelays(const std::string& file)
 {
@@ -111,9 +147,11 @@ void BlurByDegrees(const Surface& surface)
 
 PictureHeader ReadPictureHeader(const std::string& file)
 {
-    PictureHeader header;
-    GdkPixbufFormat* format = gdk_pixbuf_get_file_info(file.c_str(), &header.width, &header.height);
-    if (!format || header.width < 1 || header.height < 1) {
+    PictureHeader header = ReadPosterHeader(file);
+    GdkPixbufFormat* format = nullptr;
+    if (header.width == 0)
+        format = gdk_pixbuf_get_file_info(file.c_str(), &header.width, &header.height);
+    if (header.width < 1 || header.height < 1) {
         LOG(WARNING) << "ReadPictureHeader: no picture in " << file;
         return {};
     }
@@ -122,8 +160,10 @@ PictureHeader ReadPictureHeader(const std::string& file)
                      << file;
         return {};
     }
-    const std::unique_ptr<char, Deleter<g_free>> name(gdk_pixbuf_format_get_name(format));
-    header.may_move = std::string_view(name.get()) == "gif";
+    if (format) {
+        const std::unique_ptr<char, Deleter<g_free>> name(gdk_pixbuf_format_get_name(format));
+        header.may_move = std::string_view(name.get()) == "gif";
+    }
     return header;
 }
 

@@ -64,11 +64,11 @@ std::string MakePage()
     return page + "</VScrollBox></Window>";
 }
 
-std::string MakeManyControls()
+std::string MakeManyControls(int window_number)
 {
     std::string window = R"(<Window><VBox bkcolor="window">)";
     for (int i = 0; i < 200; ++i)
-        window += R"(<Button class="btn_second" text="Button )" + std::to_string(i) + R"("/>)";
+        window += R"(<Button class="btn_second" text="Button )" + std::to_string(window_number * 200 + i) + R"("/>)";
     return window + "</VBox></Window>";
 }
 
@@ -118,12 +118,18 @@ void Measure()
                     window->Paint();
                 }));
 
-    const std::string many = MakeManyControls();
-    std::printf("open_200_controls_ms %.2f ms\n", Milliseconds([&] {
-                    auto* other = new LayoutWindow(many);
-                    other->Open({0, 0, 800, 900});
-                    other->Paint();
-                }));
+    std::vector<double> opens;
+    for (int i = 0; i < 5; ++i) {
+        const std::string many = MakeManyControls(i);
+        opens.push_back(Milliseconds([&] {
+            auto* other = new LayoutWindow(many);
+            other->Open({0, 0, 800, 900});
+            other->Paint();
+        }));
+        desktop::RunFor(50);
+    }
+    std::ranges::sort(opens);
+    std::printf("open_200_controls_ms %.2f ms\n", opens[opens.size() / 2]);
 }
 
 // The thread that pictures are delivered to.

@@ -2,24 +2,39 @@
 
 say() { printf '==> %s\n' "$*" >&2; }
 
+# Shows what a command said only when it fails.
+quietly() {
+    local log
+    log=$(mktemp)
+    if "$@" >"$log" 2>&1; then
+        rm -f "$log"
+    else
+        cat "$log" >&2
+        rm -f "$log"
+        return 1
+    fi
+}
+
 install_packages() {
-    local missing
-    missing=$(dpkg-query -W -f='${Package} ${db:Status-Status}\n' $(cat packages.txt) 2>/dev/null |
-        awk '$2 == "installed" {print $1}' | sort | comm -13 - <(sort packages.txt)) || true
+    local missing root=()
+    missing=$(comm -13 <(dpkg-query -W -f='${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u) \
+        <(sort -u packages.txt))
     [ -n "$missing" ] || return 0
-    say "Installing packages: $(echo $missing)"
-    local root=()
-    [ "$(id -u)" = 0 ] || root=(sudo)
-    "${root[@]}" apt-get update -qq
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends $missing >/dev/null
+    say "Installing packages:" $missing
+    if [ "$(id -u)" != 0 ]; then
+        command -v sudo >/dev/null || { say "This needs root or sudo"; return 1; }
+        root=(sudo)
+    fi
+    quietly "${root[@]}" apt-get update
+    quietly "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing
 }
 
 # build PRESET: everything, quickly when nothing changed.
 build() {
-    folder=build
+    local folder=build
     [ "$1" = release ] || folder=build/$1
     say "Building ($1) in $folder"
-    [ -f "$folder/build.ninja" ] || cmake --preset "$1" >"$folder.configure.log" 2>&1 || { mkdir -p build; cmake --preset "$1" >&2; }
+    [ -f "$folder/build.ninja" ] || quietly cmake --preset "$1"
     cmake --build "$folder" >&2
 }
 
@@ -41,6 +56,57 @@ run_benches() {
     done
 }
 
+has_display() { [ -n "${DISPLAY:-}" ] && xdotool getdisplaygeometry >/dev/null 2>&1; }
+
+# A desktop that nobody sees, with a window manager and a compositor; it ends with this script.
+start_virtual_desktop() {
+    local number
+    exec {number}< <(exec Xvfb -displayfd 1 -screen 0 1600x900x24 -nolisten tcp -noreset 2>/dev/null)
+    background+=($!)
+    read -r DISPLAY <&"$number"
+    export DISPLAY=:$DISPLAY
+    openbox --sm-disable >/dev/null 2>&1 &
+    background+=($!)
+    picom --config /dev/null --backend xrender >/dev/null 2>&1 &
+    background+=($!)
+    if [ -z "${DBUS_SESSION_BUS_ADDRESS:-}" ]; then
+        exec {number}< <(exec dbus-daemon --session --nofork --print-address 2>/dev/null)
+        background+=($!)
+        read -r DBUS_SESSION_BUS_ADDRESS <&"$number"
+        export DBUS_SESSION_BUS_ADDRESS
+    fi
+}
+
+# The service that the client talks to; its first line says that it is ready.
+start_standin() {
+    local lines address
+    say "Starting the stand-in for the service"
+    exec {lines}< <(exec build/vemo-standin --port 0)
+    background+=($!)
+    read -r address <&"$lines" || { say "The stand-in did not start"; return 1; }
+    say "It answers at $address"
+}
+
+# start [gallery]: the client with a stand-in for its service, or the toolkit's controls.
 start() {
-    say "Nothing to start yet"
+    local program=build/VemoClient
+    background=()
+    trap 'kill "${background[@]}" 2>/dev/null || true' EXIT
+    [ "${1:-}" != gallery ] && [ -x "$program" ] || program=build/gallery
+    [ -x "$program" ] || { say "There is no program to start yet"; return 1; }
+    [ "$program" = build/gallery ] || start_standin
+    if has_display; then
+        say "Starting $program"
+        "$program" "${@:2}"
+        return
+    fi
+    start_virtual_desktop
+    say "No display: $program runs on a virtual one, and build/vemo.png shows it. Ctrl+C ends it."
+    "$program" "${@:2}" &
+    local running=$!
+    background+=("$running")
+    while sleep 3 && kill -0 "$running" 2>/dev/null; do
+        import -window root build/vemo.new.png && mv build/vemo.new.png build/vemo.png
+    done
+    wait "$running"
 }

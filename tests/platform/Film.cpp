@@ -50,7 +50,7 @@ bool IsBlue(std::uint32_t color)
 // user who moves, resizes and hides what lies below.
 TEST_CASE("a half-transparent pop-up stays over a playing film")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow owner({200, 150, 840, 540}, 0xFF1C1E20);
     TestWindow anchor({0, 30, 640, 390}, 0xFF000000, WS_CHILD | WS_CLIPCHILDREN | WS_VISIBLE, 0, owner);
     TestWindow cover({200, 180, 840, 540}, 0, WS_POPUP, WS_EX_LAYERED, owner);

@@ -55,7 +55,7 @@ private:
 
 TEST_CASE("windows of another process are found, asked and told")
 {
-    Screen();
+    TheDesktop();
     Peer peer;
     CHECK(IsWindow(peer.window));
     CHECK(FindWindow(L"VemoPeer", L"") == peer.window);
@@ -95,7 +95,7 @@ TEST_CASE("windows of another process are found, asked and told")
 
 TEST_CASE("a window inside that of another process is placed from there and dies with it")
 {
-    Screen();
+    TheDesktop();
     auto parent = std::make_unique<TestWindow>(RECT{100, 100, 400, 400});
     parent->Show();
     Peer peer(*parent);

@@ -21,7 +21,7 @@ void ShowWithKeys(TestWindow& window)
 {
     window.Show();
     REQUIRE(WaitUntil([&] {
-        Screen().Key("Escape");
+        TheDesktop().Key("Escape");
         return window.Got(WM_KEYDOWN);
     }));
     desktop::RunFor(50);
@@ -32,7 +32,7 @@ void ShowWithKeys(TestWindow& window)
 
 TEST_CASE("keys come by their numbers, text in every script")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 300});
     ShowWithKeys(window);
     struct Case {
@@ -63,7 +63,7 @@ TEST_CASE("keys come by their numbers, text in every script")
 
 TEST_CASE("a character follows its key as a message of its own, before what the key's handler posts")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 300});
     ShowWithKeys(window);
     window.handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) {
@@ -78,7 +78,7 @@ TEST_CASE("a character follows its key as a message of its own, before what the 
 
 TEST_CASE("held keys are those of the message that is handled")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 300});
     ShowWithKeys(window);
     bool control_with_a = false;
@@ -103,7 +103,7 @@ TEST_CASE("held keys are those of the message that is handled")
 
 TEST_CASE("the window manager's close and Alt+F4 are a close command")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 300});
     ShowWithKeys(window);
     window.handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) { return message == WM_SYSCOMMAND; };

@@ -29,7 +29,7 @@ void PresentStripes(HWND window, std::uint8_t alpha = 255)
 
 TEST_CASE("a layered window is blended by its alpha and see-through to the mouse where it is empty")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow below({100, 100, 500, 400}, 0xFF000000);
     below.Show();
     TestWindow layered({100, 100, 500, 400}, 0, WS_POPUP, WS_EX_LAYERED, below);
@@ -67,7 +67,7 @@ TEST_CASE("a layered window is blended by its alpha and see-through to the mouse
 
 TEST_CASE("round corners let the mouse and the eye through")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({600, 100, 700, 200});
     SetRoundCorners(window, {40, 40});
     window.Show();
@@ -81,7 +81,7 @@ TEST_CASE("round corners let the mouse and the eye through")
 
 TEST_CASE("a tooltip shows near the pointer and takes no mouse")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 450, 500, 700});
     window.Show();
     CHECK(WaitUntil([&] { return screen.Look().At(150, 500) == 0x3DDBC4; }));

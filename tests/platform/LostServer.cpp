@@ -6,7 +6,7 @@ using namespace platform;
 
 TEST_CASE("when the X server goes away the loop ends in order")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 300});
     TestWindow layered({100, 100, 300, 300}, 0x80808080, WS_POPUP, WS_EX_LAYERED, window);
     window.Show();

@@ -13,14 +13,15 @@ void ShowAndWait(TestWindow& window)
 {
     window.Show();
     const RECT place = GetWindowRect(window);
-    CHECK(WaitUntil([&] { return desktop::IsNear(Screen().Look().At(place.right - 2, place.bottom - 2), 0x3DDBC4); }));
+    CHECK(WaitUntil(
+        [&] { return desktop::IsNear(TheDesktop().Look().At(place.right - 2, place.bottom - 2), 0x3DDBC4); }));
 }
 
 } // namespace
 
 TEST_CASE("buttons, double clicks and the wheel")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 400, 400}, 0xFF3DDBC4, WS_POPUP, 0, nullptr, true);
     ShowAndWait(window);
     screen.DoubleClick({120, 130});
@@ -46,7 +47,7 @@ TEST_CASE("buttons, double clicks and the wheel")
 
 TEST_CASE("a captured mouse reports places outside the window")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({300, 300, 500, 500});
     TestWindow other({100, 100, 250, 250});
     ShowAndWait(other);
@@ -72,7 +73,7 @@ TEST_CASE("a captured mouse reports places outside the window")
 
 TEST_CASE("hover comes once after a rest, leave once for each request")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({300, 300, 500, 500});
     ShowAndWait(window);
     screen.MoveMouse({350, 350});
@@ -97,7 +98,7 @@ TEST_CASE("hover comes once after a rest, leave once for each request")
 
 TEST_CASE("disabled windows get no mouse")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 400, 400});
     TestWindow child({0, 0, 100, 100}, 0xFFFFFFFF, WS_CHILD | WS_VISIBLE | WS_DISABLED, 0, window);
     ShowAndWait(window);
@@ -113,7 +114,7 @@ TEST_CASE("disabled windows get no mouse")
 
 TEST_CASE("the caption moves a window, its edges resize it within their limits")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({300, 300, 600, 500});
     TestWindow pop_up({320, 320, 360, 360}, 0xFFFFFFFF, WS_POPUP, 0, window);
     window.handler = [&](UINT message, WPARAM, LPARAM lParam, LRESULT& result) {
@@ -169,7 +170,7 @@ TEST_CASE("the caption moves a window, its edges resize it within their limits")
 
 TEST_CASE("a press on a page's edge that is posted to its parent resizes the parent")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({300, 300, 600, 500});
     TestWindow page({0, 0, 300, 200}, 0xFF3DDBC4, WS_CHILD | WS_VISIBLE, 0, window);
     page.handler = [&](UINT message, WPARAM wParam, LPARAM lParam, LRESULT& result) {

@@ -18,7 +18,7 @@ bool IsAt(HWND window, const RECT& place)
 
 TEST_CASE("SetWindowPos has done its work when it returns")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 200});
     TestWindow child({10, 20, 60, 70}, 0xFFFFFFFF, WS_CHILD | WS_VISIBLE, 0, window);
     window.Show();
@@ -48,7 +48,7 @@ TEST_CASE("SetWindowPos has done its work when it returns")
 
 TEST_CASE("maximise, minimise and restore")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({200, 150, 600, 450});
     TestWindow pop_up({250, 200, 300, 250}, 0xFFFFFFFF, WS_POPUP, 0, window);
     window.Show();
@@ -88,7 +88,7 @@ TEST_CASE("maximise, minimise and restore")
 
 TEST_CASE("a window as large as its monitor covers everything, and goes back")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({200, 150, 600, 450});
     window.Show();
     CHECK(WaitUntil([&] { return screen.Look().At(300, 300) == 0x3DDBC4; }));
@@ -105,7 +105,7 @@ TEST_CASE("a window as large as its monitor covers everything, and goes back")
 
 TEST_CASE("pop-ups stay above their owner in the order that was asked for")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow owner({100, 100, 500, 400}, 0xFF0000FF);
     TestWindow side_bar({150, 150, 300, 300}, 0xFF00FF00, WS_POPUP, 0, owner);
     TestWindow cover({150, 150, 400, 350}, 0xFFFF0000, WS_POPUP, 0, owner);
@@ -131,7 +131,7 @@ TEST_CASE("pop-ups stay above their owner in the order that was asked for")
 
 TEST_CASE("showing without activation leaves the focus where it is")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 300});
     window.Show();
     CHECK(WaitUntil([&] { return screen.Look().At(150, 150) == 0x3DDBC4; }));
@@ -150,7 +150,7 @@ TEST_CASE("showing without activation leaves the focus where it is")
 
 TEST_CASE("children that another library made are found in their order")
 {
-    Screen();
+    TheDesktop();
     TestWindow window({100, 100, 300, 300});
     TestWindow below({0, 0, 10, 10}, 0, WS_CHILD, 0, window);
     TestWindow above({0, 0, 10, 10}, 0, WS_CHILD, 0, window);

@@ -11,7 +11,7 @@
 #include "tests/desktop/Desktop.h"
 
 // The desktop of the file's process.
-inline desktop::Desktop& Screen()
+inline desktop::Desktop& TheDesktop()
 {
     static desktop::Desktop screen;
     return screen;

@@ -71,7 +71,7 @@ private:
 
 TEST_CASE("the tray icon tells its window of clicks")
 {
-    Screen();
+    TheDesktop();
     TestWindow window({100, 100, 200, 200});
     CHECK_FALSE(AddTrayIcon(window, 3, 0x8068, "", L"Vemo")); // no tray
     Tray tray;

@@ -1,5 +1,9 @@
 #include <doctest/doctest.h>
 
+#include <X11/Xlib.h>
+#include <X11/extensions/XRes.h>
+
+#include <filesystem>
 #include <set>
 #include <thread>
 
@@ -10,7 +14,7 @@ using desktop::WaitUntil;
 
 TEST_CASE("a window is created, shown and painted")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 250});
     CHECK(window.Order({WM_NCCREATE, WM_CREATE}) == std::vector<UINT>{WM_NCCREATE, WM_CREATE});
     CHECK_FALSE(IsWindowVisible(window));
@@ -29,7 +33,7 @@ TEST_CASE("a window is created, shown and painted")
 
 TEST_CASE("a window that answers -1 to its creation does not exist")
 {
-    Screen();
+    TheDesktop();
     HWND seen = nullptr;
     static HWND* seen_by_procedure;
     seen_by_procedure = &seen;
@@ -46,7 +50,7 @@ TEST_CASE("a window that answers -1 to its creation does not exist")
 
 TEST_CASE("destroying a window takes its children and pop-ups along, its last message comes last")
 {
-    Screen();
+    TheDesktop();
     TestWindow owner({100, 100, 400, 400});
     TestWindow child({10, 10, 50, 50}, 0xFFFFFFFF, WS_CHILD | WS_VISIBLE, 0, owner);
     // Made over the child, it belongs to the top-level window and outlives the child.
@@ -77,7 +81,7 @@ TEST_CASE("destroying a window takes its children and pop-ups along, its last me
 
 TEST_CASE("a window may delete its object inside its own handler")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     auto window = std::make_unique<TestWindow>(RECT{200, 200, 400, 300});
     window->handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) {
         if (message != WM_LBUTTONDOWN)
@@ -95,7 +99,7 @@ TEST_CASE("a window may delete its object inside its own handler")
 
 TEST_CASE("a handle is never given twice")
 {
-    Screen();
+    TheDesktop();
     std::set<HWND> handles;
     for (int i = 0; i < 300; ++i) {
         TestWindow window({0, 0, 20, 20});
@@ -105,9 +109,56 @@ TEST_CASE("a handle is never given twice")
     CHECK(handles.size() == 600);
 }
 
+namespace {
+
+// What the X server keeps for the process that this window belongs to.
+int CountServerResources(HWND window)
+{
+    const std::unique_ptr<Display, decltype(&XCloseDisplay)> display(XOpenDisplay(nullptr), XCloseDisplay);
+    int count = 0;
+    XResType* types = nullptr;
+    XResQueryClientResources(display.get(), reinterpret_cast<XID>(window), &count, &types);
+    int all = 0;
+    for (int i = 0; i < count; ++i)
+        all += static_cast<int>(types[i].count);
+    XFree(types);
+    return all;
+}
+
+int CountDescriptors()
+{
+    const std::filesystem::directory_iterator all("/proc/self/fd");
+    return static_cast<int>(std::distance(begin(all), end(all)));
+}
+
+} // namespace
+
+TEST_CASE("windows leave nothing behind")
+{
+    TheDesktop();
+    TestWindow witness({0, 0, 20, 20});
+    const auto use_windows = [](int count) {
+        for (int i = 0; i < count; ++i) {
+            TestWindow window({100, 100, 300, 300}, 0xFF3DDBC4, WS_POPUP, WS_EX_LAYERED);
+            TestWindow child({0, 0, 30, 30}, 0xFF3DDBC4, WS_CHILD | WS_VISIBLE, 0, window);
+            window.Show();
+            SetFocus(child);
+            UpdateWindow(window);
+            SetTimer(window, 1, 1000);
+        }
+        desktop::RunFor(200);
+    };
+    use_windows(5);
+    const int resources = CountServerResources(witness);
+    const int descriptors = CountDescriptors();
+    use_windows(200);
+    CHECK(CountServerResources(witness) <= resources);
+    CHECK(CountDescriptors() == descriptors);
+}
+
 TEST_CASE("null and dead handles are borne by every call")
 {
-    Screen();
+    TheDesktop();
     HWND dead;
     {
         TestWindow window({0, 0, 20, 20});
@@ -140,7 +191,7 @@ TEST_CASE("null and dead handles are borne by every call")
 
 TEST_CASE("the focus moves inside the call, and the new window has it already")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow top({100, 100, 400, 400});
     TestWindow first({0, 0, 100, 100}, 0xFFFFFFFF, WS_CHILD | WS_VISIBLE, 0, top);
     TestWindow second({100, 0, 200, 100}, 0xFFFFFFFF, WS_CHILD | WS_VISIBLE, 0, top);
@@ -173,7 +224,7 @@ TEST_CASE("the focus moves inside the call, and the new window has it already")
 
 TEST_CASE("a click activates a window, a disabled owner passes that on to its dialog")
 {
-    auto& screen = Screen();
+    auto& screen = TheDesktop();
     TestWindow owner({100, 100, 500, 500}, 0xFF0000FF);
     owner.Show();
     TestWindow other({600, 100, 800, 300}, 0xFF00FF00);

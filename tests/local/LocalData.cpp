@@ -1,0 +1,386 @@
+#include "ZQClient/data/local/LocalData.h"
+
+#include <doctest/doctest.h>
+#include <sqlite3.h>
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "ZQClient/main/EventBus.h"
+#include "tests/support/ClientThreads.h"
+#include "utility/FileSystem.h"
+#include "utility/String.h"
+#include "utility/Time.h"
+
+using channel::DownloadTask;
+using channel::HistoryAlbumStruct;
+using utility::fs::FileSystem;
+
+namespace {
+
+const std::string kQuotes = R"(it's "a"; DROP TABLE play_history; -- 灯)";
+
+class Viewer : public CLoginInterface {
+public:
+    static Viewer& Get()
+    {
+        static Viewer& viewer = *new Viewer;
+        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        return viewer;
+    }
+
+    std::uint64_t id = 0;
+
+    bool IsLoggedIn() override { return id != 0; }
+    login::UserInfo GetUserInfo() override { return {.userId = id}; }
+    std::string GetToken() override { return {}; }
+    std::string GetStoredToken() override { return {}; }
+    bool IsVip() override { return false; }
+    login::SavedUserInfo GetSavedUserInfo() override { return {}; }
+    void RefreshUserInfo(bool, int) override {}
+    bool Login(HWND, CModalParentWindow*) override { return false; }
+    void Logout(bool, bool) override {}
+    bool IsUserInfoUnreachable() override { return false; }
+    bool GetVipRechargeContinueInfo(login::VipRechargeContinueInfo&) override { return false; }
+    void SetVipRechargeContinueInfo(const login::VipRechargeContinueInfo&) override {}
+    bool CheckPlayDiscountQuota() override { return false; }
+    void CountPlayDiscountShown() override {}
+};
+
+std::wstring NewFile()
+{
+    static int number = 0;
+    return FileSystem::get_appdata_dir() + L"test" + std::to_wstring(++number) + L".db";
+}
+
+// Runs statements of another program, or of an earlier version; the first value that they give.
+std::string Sql(const std::wstring& file, const std::string& text)
+{
+    sqlite3* database = nullptr;
+    std::string result;
+    std::filesystem::create_directories(std::filesystem::path(utility::string::ws2s(file)).parent_path());
+    REQUIRE(sqlite3_open(utility::string::ws2s(file).c_str(), &database) == SQLITE_OK);
+    auto take = [](void* to, int, char** values, char**) {
+        *static_cast<std::string*>(to) += values[0] ? values[0] : "NULL";
+        return 0;
+    };
+    INFO(text);
+    CHECK(sqlite3_exec(database, text.c_str(), take, &result, nullptr) == SQLITE_OK);
+    sqlite3_close(database);
+    return result;
+}
+
+HistoryAlbumStruct Watched(const std::string& album, std::uint64_t timestamp, const std::string& owner = "")
+{
+    HistoryAlbumStruct record;
+    record.contentId = album;
+    record.timestamp = timestamp;
+    record.uid = owner;
+    return record;
+}
+
+// What was posted with a delay is written when this returns.
+void LetItWrite()
+{
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    ClientThreads::On(uthread::DB, [] {});
+    ClientThreads::OnUi([] {});
+}
+
+} // namespace
+
+TEST_CASE("files of earlier versions open and keep their rows")
+{
+    const std::wstring file = NewFile();
+    Sql(file,
+        "CREATE TABLE play_history (UID VARCHAR(100) NOT NULL,SEASON_ID VARCHAR(64) NOT NULL,EPISODE_ID VARCHAR(50) "
+        "NOT "
+        "NULL,TITLE VARCHAR(100),CATEGORY INT,EPISODE_SORT INT,COVER VARCHAR(256),DURATION VARCHAR(24),POSITION "
+        "VARCHAR(24),REAL_PLAY_TIME INT,LAST_WATCH_TIME VARCHAR(64),QUALITY VARCHAR(10),TYPE INT,LOCAL_TIMESTAMP "
+        "BIGINT,FINISH INT,STATE INT,BACKEND_HISTORY_ID VARCHAR(128),BACKEND_UID VARCHAR(128),BACKEND_TAG VARCHAR(128),"
+        "PRIMARY KEY(UID,SEASON_ID));"
+        "INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,TITLE,DURATION,POSITION,LOCAL_TIMESTAMP) VALUES "
+        "('','1','2','old','-1','30',5000000000),('','3','4',NULL,'','x',1);"
+        "CREATE TABLE user_info (UID VARCHAR(100) NOT NULL,TOKEN VARCHAR(1024),USER_LEVEL INT,USER_HEAD_IMAGE "
+        "VARCHAR(512),VIP_LEVEL INT,VIP_EXPIRED_TIME VARCHAR(65),VIP_STATUS INT,TIMESTAMP DATETIME DEFAULT "
+        "CURRENT_TIMESTAMP,EXTRA_DATA VARCHAR(500),PRIMARY KEY(UID));"
+        "INSERT INTO user_info (UID,TOKEN,TIMESTAMP) VALUES ('5000000000','t','2024-01-31 23:59:59');");
+    CLocalData data(file);
+
+    REQUIRE(data.play_history.size() == 1); // the other has no number where one must be
+    const HistoryAlbumStruct& record = data.play_history[0];
+    CHECK(record.contentTitle == "old");
+    CHECK(record.totalDuration == -1);
+    CHECK(record.progress == 30);
+    CHECK(record.timestamp == 5000000000);
+    CHECK(record.score == -1.0);
+    CHECK(record.rate == 1.0);
+    CHECK(record.cornerInfoList.empty());
+
+    login::SavedUserInfo user;
+    REQUIRE(data.LoadUser(user));
+    CHECK(user.userId == 5000000000);
+    CHECK(user.accountType == -1);
+    CHECK(user.timestamp.tm_mday == 31);
+    CHECK(user.vipLocalDiscountInfo.MDNT.tm_mday == 0);
+}
+
+TEST_CASE("a file that can't be used does not stop the client")
+{
+    const std::wstring damaged = NewFile();
+    std::ofstream(utility::string::ws2s(damaged)) << std::string(9000, 'x');
+    login::SavedUserInfo user;
+    user.userId = 7;
+    {
+        CLocalData data(damaged);
+        CHECK(data.SaveUser(user));
+    }
+    CHECK(FileSystem::path_file_exists(damaged + L".damaged"));
+    CHECK(CLocalData(damaged).LoadUser(7, user));
+
+    CLocalData in_memory(L"/proc/no/such.db");
+    CHECK(in_memory.SaveUser(user));
+    CHECK(in_memory.LoadUser(7, user));
+}
+
+TEST_CASE("the user saved last is the one of the next start")
+{
+    const std::wstring file = NewFile();
+    CLocalData data(file);
+    login::SavedUserInfo found;
+    CHECK_FALSE(data.LoadUser(found));
+    CHECK_FALSE(data.LoadQuickLoginUser(found));
+
+    login::SavedUserInfo user;
+    user.userId = 1ULL << 40;
+    user.token = user.name = user.account = user.extraData = user.headImgUrl = kQuotes;
+    user.userVipInfo.expireTime = 1700000000000;
+    user.vipRechargeContinueInfo.VEBWS = 3;
+    user.vipLocalDiscountInfo.MDNC = 2;
+    user.vipLocalDiscountInfo.MDNT = {.tm_mday = 24, .tm_mon = 11, .tm_year = 126};
+    REQUIRE(data.SaveUser(user));
+    REQUIRE(data.SaveUser({})); // signed out, within the same second
+    REQUIRE(data.LoadUser(found));
+    CHECK(found.userId == 0);
+    REQUIRE(data.LoadQuickLoginUser(found));
+    CHECK(found.userId == user.userId);
+    CHECK(found.token == kQuotes);
+    CHECK(found.account == kQuotes);
+    CHECK(found.userVipInfo.expireTime == 1700000000000);
+    CHECK(found.vipLocalDiscountInfo.MDNT.tm_mon == 11);
+
+    login::VipRechargeContinueInfo recharge;
+    login::VipLocalDiscountInfoStruct discount;
+    CHECK(data.QueryUserInfo(user.userId, recharge, discount));
+    CHECK(recharge.VEBWS == 3);
+    CHECK(discount.MDNC == 2);
+    discount.PDNC = 9;
+    CHECK(data.UpdateUserVipLocalDiscountInfo(user.userId, discount));
+    CHECK(data.QueryUserInfo(user.userId, recharge, discount));
+    CHECK(discount.PDNC == 9);
+    CHECK(data.QueryUserInfo(99, recharge, discount));
+    CHECK(recharge.VEBWS == 0);
+    CHECK(discount.PDNC == 9);
+
+    // A clock that was set back brings nobody back.
+    Sql(file, "UPDATE user_info SET TIMESTAMP='2999-01-01 00:00:00' WHERE UID='0'");
+    CHECK(data.ResetUserToken(user.userId, "'new'"));
+    CHECK(data.SaveUser({}));
+    REQUIRE(data.LoadUser(found));
+    CHECK(found.userId == 0);
+    CHECK(data.LoadUser(user.userId, found));
+    CHECK(found.token == "'new'");
+
+    struct stat status = {};
+    REQUIRE(stat(utility::string::ws2s(file).c_str(), &status) == 0);
+    CHECK((status.st_mode & 0777) == 0600);
+}
+
+TEST_CASE("watch history is written behind the list that windows see")
+{
+    ClientThreads::Start();
+    const std::wstring file = NewFile();
+    Viewer& viewer = Viewer::Get();
+    viewer.id = 5000000000;
+    const std::string owner = "5000000000";
+    auto& data = *new CLocalData(file);
+    auto stored = [&](const std::string& what) { return Sql(file, "SELECT " + what + " FROM play_history"); };
+
+    const std::uint64_t now = utility::time::GetCurrentTimestampInMS();
+    HistoryAlbumStruct first = Watched("1", now, owner);
+    first.contentTitle = first.contentEpisodeId = kQuotes;
+    first.cornerInfoList = {{2, {1, "new", 2}}};
+    ClientThreads::OnUi([&] {
+        data.Init();
+        data.InsertPlayHistoryAsync(first);
+        data.InsertPlayHistoryAsync(Watched("2", now, owner));
+        first.timestamp = now + 1;
+        data.InsertPlayHistoryAsync(first);
+        data.SavePlayHistoryAsync(false);
+        CHECK(data.play_history.size() == 2);
+        CHECK(data.play_history[0].contentId == "1");
+    });
+    LetItWrite();
+    CHECK(stored("SUM(LOCAL_TIMESTAMP)") == std::to_string(2 * now + 1));
+    ClientThreads::OnUi([&] {
+        const auto& loaded = data.LoadPlayHistory();
+        CHECK(loaded.size() == 2);
+        const auto& record = loaded.at(loaded.at(0).contentId == "1" ? 0 : 1);
+        CHECK(record.contentTitle == kQuotes);
+        CHECK(record.cornerInfoList.at(2).name == "new");
+    });
+
+    // Only what has changed is written.
+    Sql(file, "UPDATE play_history SET TITLE='untouched'");
+    ClientThreads::OnUi([&] {
+        data.play_history[0].timestamp = now + 2;
+        data.SavePlayHistoryAsync(true);
+    });
+    CHECK(stored("COUNT(*)||SUM(TITLE='untouched')") == "21");
+
+    // An upload concerns its owner alone.
+    Sql(file, "INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,STATE) VALUES ('8','1','1',0)");
+    ClientThreads::OnUi([&] { data.UpdatePlayHistoryStateAsync({"1"}, 1); });
+    LetItWrite();
+    CHECK(Sql(file, "SELECT GROUP_CONCAT(UID) FROM play_history WHERE STATE=1") == owner);
+    std::vector<HistoryAlbumStruct> waiting;
+    data.LoadPlayHistoryByState(waiting);
+    REQUIRE(waiting.size() == 1);
+    CHECK(waiting[0].contentId == "2");
+
+    // What the service does not know yet outlives signing out.
+    login::UserInfo user = viewer.GetUserInfo();
+    ClientThreads::OnUi([&] {
+        CEventBus::Instance().Notify(EVENT_ID_LOGOUT, &user);
+        CHECK(data.play_history.empty());
+    });
+    LetItWrite();
+    CHECK(Sql(file, "SELECT GROUP_CONCAT(SEASON_ID) FROM play_history WHERE UID='" + owner + "'") == "2");
+    ClientThreads::OnUi([&] {
+        CEventBus::Instance().Notify(EVENT_ID_LOGIN_SUCCEEDED);
+        CHECK(data.play_history.size() == 1);
+        std::vector<HistoryAlbumStruct> deleted = data.play_history;
+        CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);
+        CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, nullptr);
+        CHECK(data.play_history.empty());
+    });
+    LetItWrite();
+    CHECK(stored("GROUP_CONCAT(UID)") == "8");
+
+    // A viewer who is not signed in can clear the history, too.
+    viewer.id = 0;
+    login::UserInfo nobody;
+    ClientThreads::OnUi([&] { data.InsertPlayHistoryAsync(Watched("3", now)); });
+    LetItWrite();
+    ClientThreads::OnUi([&] { CEventBus::Instance().Notify(EVENT_ID_HISTORY_CLEARED, &nobody); });
+    LetItWrite();
+    CHECK(stored("GROUP_CONCAT(UID)") == "8");
+}
+
+TEST_CASE("after a merge, what came from elsewhere or is newer waits for its save")
+{
+    const std::wstring file = NewFile();
+    Viewer::Get().id = 0;
+    const std::string insert = "INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,LOCAL_TIMESTAMP) VALUES ";
+    CLocalData data(file);
+    Sql(file, insert + "('','1','1',10),('','2','1',10),('','3','1',10)");
+    const auto before = data.LoadPlayHistory();
+    data.play_history = {Watched("1", 10), Watched("2", 9), Watched("3", 11)};
+    data.SyncLocalHistoryIndex(before, {Watched("2", 10)});
+    Sql(file, "UPDATE play_history SET TITLE='untouched'");
+    data.SavePlayHistoryAsync(true);
+    CHECK(Sql(file, "SELECT GROUP_CONCAT(SEASON_ID) FROM play_history WHERE TITLE='untouched'") == "1");
+}
+
+TEST_CASE("downloads are kept by user, episode and quality")
+{
+    const std::wstring file = NewFile();
+    CLocalData data(file);
+    DownloadTask task;
+    task.uid = "5";
+    task.seasonId = "10";
+    task.episodeId = "11";
+    task.quality = "HD";
+    task.title = task.localPath = kQuotes;
+    task.state = channel::DOWNLOAD_STATE_NEW;
+    task.fileSize = 5'000'000'000;
+    CHECK(data.InsertDownloadTask(task) == 1);
+    CHECK(data.InsertDownloadTask(task) == 0);
+    DownloadTask other = task;
+    other.quality = "SD'";
+    CHECK(data.InsertDownloadTask(other) == 1);
+
+    std::vector<DownloadTask> found;
+    CHECK(data.LoadDownloadTasks("5", channel::DOWNLOAD_STATE_NEW, found) == 1);
+    REQUIRE(found.size() == 2);
+    CHECK(found[0].title == kQuotes);
+    CHECK(found[0].fileSize == 5'000'000'000);
+    CHECK(found[0].timestamp > 20260000000000);
+
+    other.state = channel::DOWNLOAD_STATE_FINISHED;
+    other.localPath = "/new";
+    other.extraData = "more";
+    CHECK(data.UpdateDownloadTask(other) == 1);
+    CHECK(Sql(file, "SELECT LOCAL_PATH='/new' FROM download WHERE STATE=6") == "0");
+    CHECK(data.StartDownloadTask(other) == 1);
+    CHECK(Sql(file, "SELECT LOCAL_PATH||EXTRA_DATA FROM download WHERE STATE=6") == "/new");
+    CHECK(data.ResetDownloadTask(other) == 1);
+    CHECK(Sql(file, "SELECT LOCAL_PATH||EXTRA_DATA FROM download WHERE STATE=6") == "/newmore");
+    CHECK(data.LoadDownloadTasksNotState("5", found) == 1);
+    CHECK(found.size() == 1);
+
+    task.seasonId = "another";
+    CHECK(data.DeleteDownloadTask(task) == 1);
+    CHECK(data.CleanDownloadTasks("5' OR '1'='1") == 1);
+    CHECK(Sql(file, "SELECT COUNT(*) FROM download") == "2");
+    CHECK(data.CleanDownloadTasks("5") == 1);
+    CHECK(data.CleanDownloadTasksNotState("5") == 1);
+    CHECK(Sql(file, "SELECT COUNT(*) FROM download") == "0");
+}
+
+TEST_CASE("several threads write at once")
+{
+    CLocalData data(NewFile());
+    std::atomic<int> failures = 0;
+    std::vector<std::jthread> threads;
+    for (int thread = 0; thread < 4; ++thread)
+        threads.emplace_back([&, thread] {
+            for (int i = 0; i < 50; ++i) {
+                login::SavedUserInfo user;
+                user.userId = 1 + thread * 1000 + i;
+                failures += !data.SaveUser(user) || !data.LoadUser(user.userId, user);
+            }
+        });
+    threads.clear();
+    CHECK(failures == 0);
+}
+
+TEST_CASE("search keywords")
+{
+    const std::wstring file = FileSystem::get_history_cache_dir() + L"search_history.dat";
+    std::filesystem::create_directories(FileSystem::get_history_cache_dir());
+    for (const auto& [text, count] :
+         {std::pair{"", 0}, {"[[104,105]]", 1}, {"[[70000]]", 0}, {"[[\"x\"]]", 0}, {"{}", 0}}) {
+        FileSystem::save_local_string_file(file, text);
+        CHECK(CLocalData(NewFile()).GetSearchHistory().size() == count);
+    }
+
+    CLocalData data(NewFile());
+    CHECK(data.ClearSearchHistory() == 1);
+    CHECK(data.ClearSearchHistory() == 0);
+    for (const wchar_t* keyword : {L"c", L"灯😀", L"c"})
+        data.AddSearchHistory(keyword);
+    CHECK(data.SaveSearchHistory());
+    std::string text;
+    FileSystem::load_local_string_file(file, text);
+    CHECK(text == "[[99],[28783,55357,56832]]");
+    CHECK(CLocalData(NewFile()).GetSearchHistory() == std::vector<std::wstring>{L"c", L"灯😀"});
+
+    for (int i = 0; i < 11; ++i)
+        data.AddSearchHistory(std::to_wstring(i));
+    CHECK(data.GetSearchHistory().size() == 10);
+    CHECK(data.GetSearchHistory().front() == L"10");
+}

@@ -27,8 +27,8 @@ constexpr char kButtons[] = R"(<Window caption="0,0,0,30" sizebox="4,4,4,4">
   <VBox bkcolor="#FF141516">
     <HBox height="30"><Label name="title" width="stretch" text="Title"/><Button name="closebtn" width="30" height="stretch"/></HBox>
     <Button name="first" width="stretch" height="40" bkcolor="#FF3DDBC4"/>
-    <Button name="second" width="stretch" height="40" bkcolor="#FFFF6B6B"/>
-    <Button name="edit" width="stretch" height="40"/>
+    <Button name="second" keyboard="true" width="stretch" height="40" bkcolor="#FFFF6B6B"/>
+    <Button name="edit" keyboard="true" width="stretch" height="40"/>
   </VBox>
 </Window>)";
 
@@ -145,10 +145,10 @@ TEST_CASE("Tab goes round the controls and types nothing")
 
 TEST_CASE("Borders size the window, its band moves it, buttons in the band are clicked")
 {
-    desktop::Desktop& screen = Stage();
+    Stage();
     auto* window = new LayoutWindow(kButtons);
     REQUIRE(window->Open({100, 100, 300, 300}));
-    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
+    window->Paint(); // lays it out
     const struct {
         int x, y;
         LRESULT part;

@@ -8,7 +8,7 @@
 #include <librsvg/rsvg.h>
 #include <pango/pangocairo.h>
 
-#include "standin/Keys.h"
+#include "standin/Common.h"
 
 namespace standin::artwork {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "standin/Keys.h"
+#include "standin/Common.h"
 
 namespace standin {
 
@@ -71,14 +71,6 @@ bool Share(const std::vector<std::string>& some, const std::vector<std::string>&
 
 } // namespace
 
-unsigned Number(std::string_view text)
-{
-    unsigned number = 2166136261u;
-    for (unsigned char letter : text)
-        number = (number ^ letter) * 16777619u;
-    return number ^ (number >> 15);
-}
-
 Language LanguageOf(std::string_view code)
 {
     if (code.starts_with("zh"))
@@ -100,6 +92,10 @@ Catalogue::Catalogue(const std::filesystem::path& data)
     const json::value words = json::parse(ReadWhole(data / "words.json"));
     for (const auto& [key, texts] : words.as_object())
         words_[key] = ReadWords(texts);
+
+    people_ = json::parse(ReadWhole(data / "people.json")).as_object();
+    membership_ = json::parse(ReadWhole(data / "membership.json")).as_object();
+    accounts_ = json::parse(ReadWhole(data / "accounts.json")).as_array();
 
     const json::value plan = json::parse(ReadWhole(data / "channels.json"));
     const auto isOpen = [](const json::object& object) { return object.at("open").as_bool(); };
@@ -198,6 +194,42 @@ std::vector<const Title*> Catalogue::Related(const Title& title, std::size_t mos
     });
     titles.resize(std::min(most, titles.size()));
     return titles;
+}
+
+json::array Catalogue::Comments(const Title& title, int episode, int seconds, int count) const
+{
+    const json::array& texts = people_.at("comments").as_array();
+    json::array comments;
+    for (int i = 0; i < count; ++i) {
+        const unsigned which = Number(title.key + std::to_string(episode * 1000 + i));
+        // Tenths of a second, spread evenly with some disorder.
+        const int time = (i * 10 + static_cast<int>(which % 10)) * seconds / count;
+        comments.push_back({{"d", texts[which / 10 % texts.size()]},
+                            {"p", std::to_string(time / 10) + "." + std::to_string(time % 10) + ",1,25,16777215"},
+                            {"a", ""},
+                            {"e", ""}});
+    }
+    return comments;
+}
+
+std::string Catalogue::Subtitles(const Title& title, int episode, int seconds, const std::string& language) const
+{
+    const json::array& languages = people_.at("languages").as_array();
+    const auto found = std::ranges::find_if(
+        languages, [&](const json::value& one) { return one.at("code") == json::value(language); });
+    if (found == languages.end())
+        return {};
+    const json::array& lines = people_.at("lines").as_array();
+    std::string text;
+    for (int i = 0, second = 3; second + 4 < seconds; ++i, second += 6) {
+        char times[48];
+        std::snprintf(times, sizeof(times), "%02d:%02d:%02d,000 --> %02d:%02d:%02d,500", second / 3600,
+                      second / 60 % 60, second % 60, (second + 4) / 3600, (second + 4) / 60 % 60, (second + 4) % 60);
+        const json::value& line = lines[(Number(title.key) + episode + i) % lines.size()];
+        text += std::to_string(i + 1) + "\n" + times + "\n" +
+                json::value_to<std::string>(line.at(found - languages.begin())) + "\n\n";
+    }
+    return text;
 }
 
 Row Catalogue::FillRow(const std::string& key, const json::object& row, const std::string& kind) const

@@ -46,7 +46,8 @@ struct Title {
     bool IsFilm() const { return episodes == 0; }
     int Category() const { return IsFilm() ? 0 : 1; }
     bool IsComing() const { return dueInDays > 0; }
-    int EpisodeCount() const { return IsFilm() ? 1 : out; }
+    // What can be watched, or the trailer of what is coming.
+    int EpisodeCount() const { return IsFilm() || IsComing() ? 1 : out; }
 };
 
 struct Row {
@@ -87,6 +88,16 @@ public:
 
     const Words& Word(const std::string& key) const;
 
+    // people.json, membership.json and accounts.json as they stand.
+    const boost::json::object& People() const { return people_; }
+    const boost::json::object& Membership() const { return membership_; }
+    const boost::json::array& Accounts() const { return accounts_; }
+
+    // What viewers have written over an episode: bullet comments, the earliest first.
+    boost::json::array Comments(const Title& title, int episode, int seconds, int count) const;
+    // The subtitles of an episode in one of the languages of people.json; empty when there is no such language.
+    std::string Subtitles(const Title& title, int episode, int seconds, const std::string& language) const;
+
     // Titles that can be watched, best first: by "heat", "score", "year" or "mix", a fixed shuffle of "salt".
     std::vector<const Title*> Sorted(const std::string& order, const std::string& salt = {}) const;
     std::vector<const Title*> Coming() const;
@@ -101,9 +112,9 @@ private:
     std::vector<Channel> channels_;
     std::vector<Collection> collections_;
     std::map<std::string, Words, std::less<>> words_;
+    boost::json::object people_;
+    boost::json::object membership_;
+    boost::json::array accounts_;
 };
-
-// The same number for the same text, on every machine.
-unsigned Number(std::string_view text);
 
 } // namespace standin

@@ -1,14 +1,78 @@
 #pragma once
 
+#include <condition_variable>
+#include <cstdint>
 #include <filesystem>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <span>
+#include <string>
+#include <vector>
 
 #include "standin/Catalogue.h"
+#include "standin/Http.h"
+#include "standin/Pictures.h"
 
 namespace standin {
 
+// Films that nobody has shot: the title's picture in slow motion, tinted in a colour that only this episode has,
+// with a running clock and quiet music. A film is a Matroska file whose size and index are known before anything
+// of it exists: its pieces of 3.2 seconds have fixed places, and each is made when somebody reads there.
 class Films {
 public:
-    Films(const Catalogue& catalogue, const std::filesystem::path& cache);
+    struct Quality {
+        const char* code;
+        int width;
+        int height;
+        int kilobits; // a second, at most
+    };
+    static std::span<const Quality> Qualities();
+    static const Quality& FindQuality(const std::string& code); // the lowest when there is no such code
+
+    static constexpr int kTrialSeconds = 60;
+    static std::int64_t EpisodeId(const Title& title, int episode) { return title.id * 1000LL + episode; }
+    static int EpisodeNumber(const Title& title, std::int64_t episodeId); // the first for 0; 0 for another title's
+    static int Seconds(const Title& title, int episode);
+    // The colour of the ribbon at the left edge of every frame, as 0xRRGGBB.
+    static unsigned Colour(const Title& title, int episode);
+
+    Films(const Catalogue& catalogue, const Pictures& pictures, std::filesystem::path cache);
+    ~Films();
+
+    std::string Address(const std::string& host, const Title& title, int episode, const std::string& quality) const;
+
+    // The film that the part of an address after /films/ names; null when there is none.
+    std::shared_ptr<Content> Open(const std::string& name);
+
+    // How many bytes the film has.
+    std::uint64_t Size(const Title& title, int episode, const Quality& quality);
+
+private:
+    struct Film;
+    struct Scenery;
+    class Reader;
+
+    // One piece of a film, as it stands in the file, without what fills its place up.
+    std::string Piece(const Film& film, int number);
+    std::string MakePiece(const Film& film, int number);
+    std::string Shoot(const Film& film, int number, int kilobits);
+    std::string Head(const Film& film);
+    std::shared_ptr<const Scenery> GetScenery(const Film& film);
+    const std::vector<std::string>& Music();
+
+    const Catalogue& catalogue_;
+    const Pictures& pictures_;
+    std::filesystem::path cache_;
+
+    std::mutex mutex_;
+    std::condition_variable made_;
+    std::set<std::string> making_;                // the pieces that somebody is at work on
+    std::map<std::string, std::string> decoders_; // what a player needs to decode a quality, by its code
+    std::map<std::string, std::shared_ptr<const Scenery>> sceneries_;
+    std::once_flag musicOnce_;
+    std::vector<std::string> music_;
 };
 
 } // namespace standin

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -48,6 +49,10 @@ struct Answer {
     std::function<void()> sent; // called when it is on its way
     std::function<bool()> held; // true as long as it has to wait for another answer
 };
+
+// Reads what stands before the body: the request line and the fields, up to the empty line. Nothing when it is
+// no request.
+std::optional<Request> ReadHead(std::string_view head);
 
 std::string Decode(std::string_view escaped);
 std::map<std::string, std::string> SplitQuery(std::string_view query);

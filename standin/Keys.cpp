@@ -1,12 +1,7 @@
 #include "standin/Keys.h"
 
-#include <fstream>
 #include <functional>
-#include <sstream>
 #include <stdexcept>
-
-#include <fcntl.h>
-#include <unistd.h>
 
 #include <boost/json.hpp>
 #include <openssl/evp.h>
@@ -15,6 +10,7 @@
 #include <openssl/x509v3.h>
 
 #include "standin/Cipher.h"
+#include "standin/Common.h"
 
 namespace standin {
 
@@ -128,32 +124,6 @@ std::string KeptText(const fs::path& file, std::size_t randomBytes)
 }
 
 } // namespace
-
-void WriteWhole(const fs::path& file, const std::string& text)
-{
-    const fs::path written = file.string() + ".new-" + std::to_string(getpid());
-    const int descriptor = open(written.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-    std::size_t done = 0;
-    while (descriptor >= 0 && done < text.size()) {
-        const ssize_t more = write(descriptor, text.data() + done, text.size() - done);
-        if (more <= 0)
-            break;
-        done += static_cast<std::size_t>(more);
-    }
-    if (descriptor < 0 || close(descriptor) != 0 || done != text.size())
-        throw std::runtime_error("cannot write " + file.string());
-    fs::rename(written, file);
-}
-
-std::string ReadWhole(const fs::path& file)
-{
-    std::ifstream stream(file, std::ios::binary);
-    if (!stream)
-        throw std::runtime_error("cannot read " + file.string());
-    std::ostringstream text;
-    text << stream.rdbuf();
-    return text.str();
-}
 
 Keys::Keys(const fs::path& folder)
     : authority_(folder / "ca.pem"), certificate_(folder / "server.pem"), certificateKey_(folder / "server.key")

@@ -46,8 +46,4 @@ private:
     std::string downloadSigningKey_;
 };
 
-// Replaces a file as a whole, readable only by its owner: a reader sees the old text or the new one.
-void WriteWhole(const std::filesystem::path& file, const std::string& text);
-std::string ReadWhole(const std::filesystem::path& file);
-
 } // namespace standin

@@ -63,9 +63,26 @@ json::value HomePage(Call& call)
     return {{"page", call.NumberParameter("page")}, {"recommendItems", std::move(sections)}};
 }
 
+// Nothing to update and no news unless the control path has something on offer.
+json::value Update(Call& call)
+{
+    const json::value update = call.service.Wish("update");
+    return {{"updateInfo", update.is_null()
+                               ? json::value{{"updateStatus", 0}, {"updateStatusDesc", ""}, {"updateUrl", ""}}
+                               : update}};
+}
+
+json::value News(Call& call)
+{
+    const json::value news = call.service.Wish("news");
+    return news.is_null() ? json::value(json::array()) : news;
+}
+
 constexpr Endpoint kEndpoints[] = {
     {"GET", "/home/pc/navigationBar", NavigationBar},
     {"GET", "/home/pc/getHome", HomePage},
+    {"GET", "/config/pc/version/info/get", Update},
+    {"GET", "/config/pc/home/popup", News},
 };
 
 } // namespace

@@ -11,7 +11,7 @@
 #include <glog/logging.h>
 
 #include "standin/Artwork.h"
-#include "standin/Keys.h"
+#include "standin/Common.h"
 
 namespace standin {
 
@@ -28,7 +28,8 @@ struct Shape {
     int width;
     int height;
 };
-constexpr Shape kShapes[] = {{"poster", 600, 840}, {"wide", 960, 540}, {"banner", 1920, 960}, {"face", 200, 200}};
+constexpr Shape kShapes[] = {
+    {"poster", 600, 840}, {"wide", 960, 540}, {"banner", 1920, 960}, {"face", 200, 200}, {"logo", 48, 48}};
 
 using Surface = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
 using Canvas = std::unique_ptr<cairo_t, decltype(&cairo_destroy)>;
@@ -41,18 +42,25 @@ std::string Packed(cairo_surface_t* surface, const std::string& format)
     const int height = cairo_image_surface_get_height(surface);
     const unsigned char* rows = cairo_image_surface_get_data(surface);
     const int stride = cairo_image_surface_get_stride(surface);
-    std::string colours(static_cast<std::size_t>(width) * height * 3, '\0');
-    for (int y = 0, at = 0; y < height; ++y) {
+    // Only a PNG can be seen through.
+    const int parts = format == "png" ? 4 : 3;
+    std::string colours(static_cast<std::size_t>(width) * height * parts, '\0');
+    std::size_t at = 0;
+    for (int y = 0; y < height; ++y) {
         const auto* row = reinterpret_cast<const std::uint32_t*>(rows + static_cast<std::ptrdiff_t>(y) * stride);
         for (int x = 0; x < width; ++x) {
-            colours[at++] = static_cast<char>(row[x] >> 16);
-            colours[at++] = static_cast<char>(row[x] >> 8);
-            colours[at++] = static_cast<char>(row[x]);
+            const std::uint32_t alpha = row[x] >> 24;
+            for (const int shift : {16, 8, 0}) {
+                const std::uint32_t part = row[x] >> shift & 255;
+                colours[at++] = static_cast<char>(parts == 4 && alpha ? part * 255 / alpha : part);
+            }
+            if (parts == 4)
+                colours[at++] = static_cast<char>(alpha);
         }
     }
     const std::unique_ptr<GdkPixbuf, decltype(&g_object_unref)> pixels(
-        gdk_pixbuf_new_from_data(reinterpret_cast<const guchar*>(colours.data()), GDK_COLORSPACE_RGB, FALSE, 8, width,
-                                 height, width * 3, nullptr, nullptr),
+        gdk_pixbuf_new_from_data(reinterpret_cast<const guchar*>(colours.data()), GDK_COLORSPACE_RGB, parts == 4, 8,
+                                 width, height, width * parts, nullptr, nullptr),
         g_object_unref);
     gchar* bytes = nullptr;
     gsize size = 0;
@@ -145,18 +153,18 @@ std::optional<Pictures::Picture> Pictures::Get(const std::string& name, const st
 
 std::optional<std::string> Pictures::Draw(const Wish& wish) const
 {
-    const Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, wish.width, wish.height),
+    const Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, wish.width, wish.height),
                           cairo_surface_destroy);
     const Canvas canvas(cairo_create(surface.get()), cairo_destroy);
     const auto title = std::ranges::find(catalogue_.Titles(), wish.key, &Title::key);
-    if (wish.shape == "face") {
-        const fs::path file = data_ / "faces" / (wish.key + ".svg");
+    if (wish.shape == "face" || wish.shape == "logo") {
+        const fs::path file = data_ / (wish.shape + "s") / (wish.key + ".svg");
         if (!fs::exists(file))
             return {};
-        const artwork::Drawing face(file);
-        face.Paint(canvas.get(), face.Whole(), wish.width, wish.height, {});
+        const artwork::Drawing drawing(file);
+        drawing.Paint(canvas.get(), drawing.Whole(), wish.width, wish.height, {});
     } else if (title != catalogue_.Titles().end()) {
-        DrawTitle(canvas.get(), *title, wish);
+        Paint(canvas.get(), *title, wish.shape, wish.width, wish.height, wish.language);
     } else {
         // A collection has a landscape picture only.
         const fs::path file = data_ / "pictures" / (wish.key + ".wide.svg");
@@ -168,26 +176,26 @@ std::optional<std::string> Pictures::Draw(const Wish& wish) const
     return Packed(surface.get(), wish.format);
 }
 
-void Pictures::DrawTitle(cairo_t* canvas, const Title& title, const Wish& wish) const
+void Pictures::Paint(cairo_t* canvas, const Title& title, const std::string& shape, int width, int height,
+                     Language language) const
 {
     const auto file = [&](const std::string& key, const std::string& what) {
         return data_ / "pictures" / (key + what + ".svg");
     };
     // A later season wears the first one's picture unless it has its own.
     std::string key = title.key;
-    if (!title.firstSeason.empty() && title.art.empty() &&
-        !fs::exists(file(key, wish.shape == "poster" ? "" : ".wide")))
+    if (!title.firstSeason.empty() && title.art.empty() && !fs::exists(file(key, shape == "poster" ? "" : ".wide")))
         key = title.firstSeason;
 
-    if (wish.shape != "poster") {
+    if (shape != "poster") {
         for (const char* what : {".banner", ".wide", ""}) {
-            if (!fs::exists(file(key, what)) || (wish.shape == "wide" && std::string(what) == ".banner"))
+            if (!fs::exists(file(key, what)) || (shape == "wide" && std::string(what) == ".banner"))
                 continue;
             const artwork::Drawing drawing(file(key, what));
-            drawing.Paint(canvas, drawing.Wide(), wish.width, wish.height, {});
+            drawing.Paint(canvas, drawing.Wide(), width, height, {});
             return;
         }
-        artwork::Paint(canvas, title.art, title.colours, Number(title.key), wish.width, wish.height);
+        artwork::Paint(canvas, title.art, title.colours, Number(title.key), width, height);
         return;
     }
 
@@ -195,20 +203,19 @@ void Pictures::DrawTitle(cairo_t* canvas, const Title& title, const Wish& wish) 
     artwork::Box whole{0, 0, 300, 420};
     if (fs::exists(file(key, ""))) {
         const artwork::Drawing drawing(file(key, ""));
-        const bool named = key == title.key && drawing.HasName(wish.language);
-        drawing.Paint(canvas, drawing.Whole(), wish.width, wish.height,
-                      named ? std::string(NameOf(wish.language)) : std::string());
+        const bool named = key == title.key && drawing.HasName(language);
+        drawing.Paint(canvas, drawing.Whole(), width, height, named ? std::string(NameOf(language)) : std::string());
         if (named)
             return;
         lettering = drawing.Name();
         whole = drawing.Whole();
     } else {
-        lettering = artwork::Paint(canvas, title.art, title.colours, Number(title.key), wish.width, wish.height);
+        lettering = artwork::Paint(canvas, title.art, title.colours, Number(title.key), width, height);
     }
-    const double scale = std::max(wish.width / whole.width, wish.height / whole.height);
-    cairo_translate(canvas, (wish.width - whole.width * scale) / 2, (wish.height - whole.height * scale) / 2);
+    const double scale = std::max(width / whole.width, height / whole.height);
+    cairo_translate(canvas, (width - whole.width * scale) / 2, (height - whole.height * scale) / 2);
     cairo_scale(canvas, scale, scale);
-    artwork::Letter(canvas, title.name.In(wish.language), wish.language, lettering);
+    artwork::Letter(canvas, title.name.In(language), language, lettering);
 }
 
 void Pictures::DrawAhead()

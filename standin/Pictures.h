@@ -27,6 +27,10 @@ public:
     // text after its question mark. Nothing when there is no such picture.
     std::optional<Picture> Get(const std::string& name, const std::string& size);
 
+    // Fills the canvas with a title's "poster", "wide" or "banner" picture; a poster carries its name.
+    void Paint(cairo_t* canvas, const Title& title, const std::string& shape, int width, int height,
+               Language language = Language::English) const;
+
     // Draws what the channel pages show, in the background.
     void DrawAhead();
     bool IsDrawnAhead() const { return drawnAhead_; }
@@ -35,7 +39,6 @@ private:
     struct Wish;
 
     std::optional<std::string> Draw(const Wish& wish) const;
-    void DrawTitle(cairo_t* canvas, const Title& title, const Wish& wish) const;
 
     const Catalogue& catalogue_;
     std::filesystem::path data_;

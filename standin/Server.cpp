@@ -9,7 +9,6 @@
 #include <boost/asio.hpp>
 #include <boost/asio/ssl.hpp>
 #include <boost/beast/core.hpp>
-#include <boost/beast/http.hpp>
 #include <boost/beast/ssl.hpp>
 #include <glog/logging.h>
 
@@ -17,7 +16,6 @@ namespace standin {
 
 namespace asio = boost::asio;
 namespace beast = boost::beast;
-namespace http = beast::http;
 using asio::use_awaitable;
 using asio::ip::tcp;
 using std::chrono::milliseconds;
@@ -28,7 +26,7 @@ namespace {
 using Stream = beast::ssl_stream<beast::tcp_stream>;
 
 // A POST repeats its body in a header field, so fields may be as long as a body.
-constexpr std::uint32_t kMostHeader = 4 << 20;
+constexpr std::size_t kMostHead = 9 << 20;
 constexpr std::uint64_t kMostBody = 8 << 20;
 constexpr std::size_t kPiece = 256 << 10;
 
@@ -59,27 +57,18 @@ std::optional<Range> AskedRange(const std::string& field, std::uint64_t size)
 
 const char* Reason(int status)
 {
-    const auto reason = http::obsolete_reason(static_cast<http::status>(status));
-    return reason.data();
-}
-
-std::optional<Request> Read(const http::request<http::string_body>& message, std::string peer)
-{
-    Request request;
-    request.method = std::string(message.method_string());
-    const std::string target(message.target());
-    const std::size_t mark = std::min(target.find('?'), target.size());
-    request.path = Decode(target.substr(0, mark));
-    if (mark < target.size())
-        request.query = target.substr(mark + 1);
-    request.parameters = SplitQuery(request.query);
-    for (const auto& field : message)
-        request.headers.emplace_back(std::string(field.name_string()), std::string(field.value()));
-    request.body = message.body();
-    request.peer = std::move(peer);
-    if (request.path.empty() || request.path[0] != '/')
-        return {};
-    return request;
+    switch (status) {
+    case 200:
+        return "OK";
+    case 206:
+        return "Partial Content";
+    case 404:
+        return "Not Found";
+    case 416:
+        return "Range Not Satisfiable";
+    default:
+        return "Answer";
+    }
 }
 
 } // namespace
@@ -130,13 +119,7 @@ struct Server::Parts {
             beast::get_lowest_layer(stream).expires_after(seconds(20));
             co_await stream.async_handshake(asio::ssl::stream_base::server, use_awaitable);
 
-            beast::flat_buffer buffer;
-            http::request_parser<http::string_body> parser;
-            parser.header_limit(kMostHeader);
-            parser.body_limit(kMostBody);
-            beast::get_lowest_layer(stream).expires_after(seconds(30));
-            co_await http::async_read(stream, buffer, parser, use_awaitable);
-            const std::optional<Request> request = Read(parser.get(), peer);
+            const std::optional<Request> request = co_await Receive(stream, peer);
             if (!request)
                 co_return;
 
@@ -150,6 +133,27 @@ struct Server::Parts {
             // A client that leaves early or speaks nonsense is its own problem.
             VLOG(1) << "Server::Serve " << problem.what();
         }
+    }
+
+    // Nothing when what arrives is no request or longer than any that a client sends.
+    asio::awaitable<std::optional<Request>> Receive(Stream& stream, std::string peer)
+    {
+        beast::get_lowest_layer(stream).expires_after(seconds(30));
+        std::string text;
+        const std::size_t head =
+            co_await asio::async_read_until(stream, asio::dynamic_buffer(text, kMostHead), "\r\n\r\n", use_awaitable);
+        std::optional<Request> request = ReadHead(std::string_view(text).substr(0, head));
+        if (!request)
+            co_return request;
+        request->peer = std::move(peer);
+        request->body = text.substr(head);
+        const std::uint64_t length = std::strtoull(request->Header("Content-Length").c_str(), nullptr, 10);
+        if (length > kMostBody || length < request->body.size())
+            co_return std::nullopt;
+        const std::size_t missing = length - request->body.size();
+        co_await asio::async_read(stream, asio::dynamic_buffer(request->body), asio::transfer_exactly(missing),
+                                  use_awaitable);
+        co_return request;
     }
 
     // False when the connection is to break.

@@ -1,10 +1,10 @@
 #include "standin/Service.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include <glog/logging.h>
 
+#include "standin/Accounts.h"
 #include "standin/Cipher.h"
 
 namespace standin {
@@ -13,14 +13,10 @@ namespace json = boost::json;
 
 namespace {
 
-std::vector<std::span<const Endpoint>> AllEndpoints()
-{
-    return {PageEndpoints()};
-}
-
 const Endpoint* FindEndpoint(const Request& request)
 {
-    for (const auto& group : AllEndpoints()) {
+    for (const auto& group : {PageEndpoints(), PlaybackEndpoints(), SignInEndpoints(), PersonalEndpoints(),
+                              SearchEndpoints(), MembershipEndpoints()}) {
         for (const Endpoint& endpoint : group) {
             if (request.path == endpoint.path && request.method == endpoint.method)
                 return &endpoint;
@@ -33,15 +29,6 @@ Answer Envelope(const std::string& code, const std::string& message, json::value
 {
     Answer answer;
     answer.body = json::serialize(json::object{{"code", code}, {"msg", message}, {"data", std::move(data)}});
-    return answer;
-}
-
-Answer NotFound()
-{
-    Answer answer;
-    answer.status = 404;
-    answer.type = "text/plain";
-    answer.body = "not found";
     return answer;
 }
 
@@ -58,12 +45,6 @@ json::value Shown(json::value body)
 }
 
 } // namespace
-
-std::int64_t Now()
-{
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-}
 
 const Catalogue& Call::GetCatalogue() const
 {
@@ -99,13 +80,34 @@ std::string Call::Address(const std::string& path) const
     return "https://" + service.Host() + path;
 }
 
-Service::Service(const std::filesystem::path& folder, const std::filesystem::path& data)
-    : keys_(folder),
+Service::Service(const std::filesystem::path& folder, const std::filesystem::path& cache,
+                 const std::filesystem::path& data)
+    : files_(folder / "files"),
+      keys_(folder),
       catalogue_(data),
       store_(folder / "state.json"),
-      pictures_(catalogue_, data, folder / "pictures"),
-      films_(catalogue_, folder / "films")
+      pictures_(catalogue_, data, cache / "pictures"),
+      films_(catalogue_, pictures_, cache / "films")
 {
+    std::filesystem::create_directories(files_);
+    if (!store_.Look([](const json::object& state) { return state.at("users").as_object().empty(); }))
+        return;
+    store_.Change([&](json::object& state) {
+        for (const json::value& one : catalogue_.Accounts()) {
+            const auto text = [&](const char* name) { return json::value_to<std::string>(one.at(name)); };
+            const std::uint64_t user = accounts::Create(
+                state, {text("email"), text("countryCode"), text("mobile"), text("password"), text("name")});
+            if (const int days = one.at("days").to_number<int>(); days > 0)
+                accounts::AddMembership(accounts::Get(state, user), days);
+        }
+    });
+}
+
+json::value Service::Wish(const std::string& name) const
+{
+    const std::lock_guard lock(wishesMutex_);
+    const json::value* wish = wishes_.if_contains(name);
+    return wish ? *wish : json::value();
 }
 
 Answer Service::Handle(const Request& request)
@@ -184,7 +186,7 @@ Answer Service::AnswerCall(const Endpoint& endpoint, const Request& request, con
         json::value data = endpoint.answer(call);
         if (weather.is_object() && weather.as_object().contains("data"))
             data = weather.at("data");
-        if (!endpoint.sealed)
+        if (!endpoint.sealed || Wish("plain") == true)
             return Envelope(endpoint.success, "ok", std::move(data));
         const std::string sealed = cipher::ToBase64(cipher::Aes(proven.key, json::serialize(data)));
         Answer answer = Envelope(endpoint.success, "ok", json::value(sealed));
@@ -196,40 +198,9 @@ Answer Service::AnswerCall(const Endpoint& endpoint, const Request& request, con
     }
 }
 
-Answer Service::AnswerFile(const Request& request)
-{
-    if (request.method != "GET" && request.method != "HEAD")
-        return NotFound();
-    Answer answer;
-    if (request.path.starts_with("/pictures/")) {
-        std::optional<Pictures::Picture> picture = pictures_.Get(request.path.substr(10), request.query);
-        if (!picture)
-            return NotFound();
-        answer.type = picture->type;
-        answer.headers.emplace_back("ETag", "\"" + cipher::ToHex(cipher::Md5(picture->bytes)) + "\"");
-        answer.body = std::move(picture->bytes);
-        return answer;
-    }
-    return NotFound();
-}
-
-Answer Service::Control(const Request& request)
-{
-    if (request.peer != "127.0.0.1" && request.peer != "::1")
-        return NotFound();
-    Answer answer;
-    answer.body = "{}";
-    return answer;
-}
-
 std::uint64_t Service::UserOf(const std::string& token)
 {
-    if (token.empty())
-        return 0;
-    return store_.Look([&](const json::object& state) -> std::uint64_t {
-        const json::value* user = state.at("tokens").as_object().if_contains(token);
-        return user ? user->to_number<std::uint64_t>() : 0;
-    });
+    return store_.Look([&](const json::object& state) { return accounts::UserOf(state, token); });
 }
 
 } // namespace standin

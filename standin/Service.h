@@ -8,6 +8,7 @@
 #include <boost/json.hpp>
 
 #include "standin/Catalogue.h"
+#include "standin/Common.h"
 #include "standin/Films.h"
 #include "standin/Http.h"
 #include "standin/Keys.h"
@@ -61,11 +62,19 @@ struct Endpoint {
 };
 
 std::span<const Endpoint> PageEndpoints();
+std::span<const Endpoint> PlaybackEndpoints();
+std::span<const Endpoint> SignInEndpoints();
+std::span<const Endpoint> PersonalEndpoints();
+std::span<const Endpoint> SearchEndpoints();
+std::span<const Endpoint> MembershipEndpoints();
+
+// Settles an open order, as its payment page does; false when there is no such order.
+bool Pay(Service& service, const std::string& orderNumber, bool succeeds);
 
 class Service {
 public:
-    // "folder" keeps everything that the service makes; "data" holds the catalogue.
-    Service(const std::filesystem::path& folder, const std::filesystem::path& data);
+    // "folder" keeps accounts and keys, "cache" pictures and films; "data" holds the catalogue.
+    Service(const std::filesystem::path& folder, const std::filesystem::path& cache, const std::filesystem::path& data);
 
     const Keys& GetKeys() const { return keys_; }
     const Catalogue& GetCatalogue() const { return catalogue_; }
@@ -77,6 +86,9 @@ public:
     void SetHost(const std::string& host) { host_ = host; }
     const std::string& Host() const { return host_; }
 
+    // What the control path has set under this name, else null.
+    boost::json::value Wish(const std::string& name) const;
+
     Answer Handle(const Request& request);
 
 private:
@@ -84,9 +96,12 @@ private:
     Answer AnswerCall(const Endpoint& endpoint, const Request& request, const boost::json::value& weather,
                       std::string& remark);
     Answer AnswerFile(const Request& request);
+    Answer AnswerPage(const Request& request);
     Answer Control(const Request& request);
+    boost::json::value AnswerControl(const Request& request, const boost::json::value& body);
     std::uint64_t UserOf(const std::string& token);
 
+    std::filesystem::path files_;
     Keys keys_;
     Catalogue catalogue_;
     Store store_;
@@ -94,11 +109,9 @@ private:
     Films films_;
     Weather weather_;
     std::string host_;
-    boost::json::object knobs_; // what the control path has set, such as an update on offer
-    std::mutex knobsMutex_;
+    mutable std::mutex wishesMutex_;
+    boost::json::object wishes_;
 };
-
-std::int64_t Now(); // milliseconds since 1970
 
 template <typename Use>
 auto Call::Change(Use use)

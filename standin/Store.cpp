@@ -2,7 +2,7 @@
 
 #include <glog/logging.h>
 
-#include "standin/Keys.h"
+#include "standin/Common.h"
 
 namespace standin {
 

@@ -1,3 +1,4 @@
+#include <csignal>
 #include <filesystem>
 #include <iostream>
 #include <map>
@@ -7,7 +8,7 @@
 
 #include <glog/logging.h>
 
-#include "standin/Keys.h"
+#include "standin/Common.h"
 #include "standin/Server.h"
 #include "standin/Service.h"
 
@@ -15,12 +16,14 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char kUse[] = "vemo-standin [--folder DIR] [--port N] [--config FILE]\n"
-                        "  --folder DIR   where accounts, keys, pictures and films are kept\n"
-                        "                 ($XDG_DATA_HOME/vemo-standin)\n"
+constexpr char kUse[] = "vemo-standin [--folder DIR] [--cache DIR] [--port N] [--config FILE] [--draw-ahead]\n"
+                        "  --folder DIR   where accounts and keys are kept ($XDG_DATA_HOME/vemo-standin)\n"
+                        "  --cache DIR    where pictures and films are kept; several services can share it\n"
+                        "                 (below the folder)\n"
                         "  --port N       the port on 127.0.0.1; 0 takes a free one (8443)\n"
                         "  --config FILE  the file that tells clients about this service\n"
-                        "                 ($XDG_CONFIG_HOME/vemo/service.json)\n";
+                        "                 ($XDG_CONFIG_HOME/vemo/service.json)\n"
+                        "  --draw-ahead   draws the pictures of all channel pages at once\n";
 
 fs::path UserFolder(const char* variable, const char* otherwise)
 {
@@ -44,28 +47,37 @@ int main(int count, char** values)
 
     std::map<std::string, std::string> options{
         {"--folder", UserFolder("XDG_DATA_HOME", ".local/share") / "vemo-standin"},
+        {"--cache", ""},
         {"--port", "8443"},
         {"--config", UserFolder("XDG_CONFIG_HOME", ".config") / "vemo" / "service.json"},
     };
-    for (int i = 1; i < count; i += 2) {
-        if (!options.contains(values[i]) || i + 1 == count) {
+    bool drawAhead = false;
+    for (int i = 1; i < count; ++i) {
+        const std::string option = values[i];
+        if (option == "--draw-ahead") {
+            drawAhead = true;
+        } else if (options.contains(option) && i + 1 < count) {
+            options[option] = values[++i];
+        } else {
             std::cerr << kUse;
             return 2;
         }
-        options[values[i]] = values[i + 1];
     }
 
+    std::signal(SIGPIPE, SIG_IGN); // an encoder that ends early must not end us
     try {
         umask(077);
         const fs::path folder = fs::absolute(options["--folder"]);
         fs::create_directories(folder);
-        standin::Service service(folder, DataFolder());
+        const fs::path cache = options["--cache"].empty() ? folder : fs::absolute(options["--cache"]);
+        standin::Service service(folder, cache, DataFolder());
         standin::Server server(std::stoi(options["--port"]), service.GetKeys().CertificateFile(),
                                service.GetKeys().CertificateKeyFile(),
                                [&](const standin::Request& request) { return service.Handle(request); });
         const std::string host = "127.0.0.1:" + std::to_string(server.Port());
         service.SetHost(host);
-        service.GetPictures().DrawAhead();
+        if (drawAhead)
+            service.GetPictures().DrawAhead();
         // Whoever waits for the service waits for these two: connections are taken from here on.
         service.GetKeys().WriteServiceFile(options["--config"], host);
         standin::WriteWhole(folder / "port", std::to_string(server.Port()) + "\n");

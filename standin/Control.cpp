@@ -1,0 +1,84 @@
+#include <algorithm>
+
+#include "standin/Accounts.h"
+#include "standin/Service.h"
+
+// The control path: bad days, wishes and a look behind the scenes, for tests on the same machine. README.md
+// describes it.
+namespace standin {
+
+namespace json = boost::json;
+
+Answer Service::Control(const Request& request)
+{
+    Answer answer;
+    if (request.peer != "127.0.0.1" && request.peer != "::1") {
+        answer.status = 404;
+        return answer;
+    }
+    try {
+        const json::value body = request.body.empty() ? json::value() : json::parse(request.body);
+        answer.body = json::serialize(AnswerControl(request, body));
+    } catch (const std::exception& problem) {
+        answer.status = 400;
+        answer.body = json::serialize(json::object{{"problem", problem.what()}});
+    }
+    return answer;
+}
+
+json::value Service::AnswerControl(const Request& request, const json::value& body)
+{
+    const std::string what = request.path.substr(std::string("/control/").size());
+    const bool isGet = request.method == "GET";
+
+    if (what == "weather") {
+        if (request.method == "DELETE")
+            weather_.Clear();
+        else if (body.is_array())
+            std::ranges::for_each(body.as_array(), [&](const json::value& rule) { weather_.Add(rule); });
+        else
+            weather_.Add(body);
+        return json::object();
+    }
+    if (what == "requests") {
+        if (isGet)
+            return weather_.Noted(std::strtoull(request.Parameter("after").c_str(), nullptr, 10),
+                                  request.Parameter("path"));
+        weather_.Forget();
+        return json::object();
+    }
+    if (what == "wishes" && !isGet) {
+        const std::lock_guard lock(wishesMutex_);
+        for (const auto& [name, value] : body.as_object())
+            wishes_[name] = value == "now" ? json::value(Now()) : value;
+        return wishes_;
+    }
+    if (what == "sign-in") {
+        return store_.Change([&](json::object& state) -> json::value {
+            const std::uint64_t user = accounts::FindByEmail(state, json::value_to<std::string>(body.at("email")));
+            if (!user)
+                throw std::runtime_error("no such account");
+            if (const json::value* days = body.as_object().if_contains("days")) {
+                // 0 ends the membership; so many days before now, when negative.
+                json::object& vip = accounts::Get(state, user).at("vip").as_object();
+                vip["expireTime"] = Now() + days->to_number<std::int64_t>() * 24 * 3600 * 1000;
+                vip["level"] = 1;
+            }
+            return {{"userId", user}, {"token", accounts::GiveToken(state, user)}};
+        });
+    }
+    if (what == "film") {
+        const Title* title = catalogue_.Find(std::atoll(request.Parameter("id").c_str()));
+        if (!title)
+            throw std::runtime_error("no such title");
+        const int episode = std::max(1, std::atoi(request.Parameter("episode").c_str()));
+        char colour[8];
+        std::snprintf(colour, sizeof(colour), "#%06x", Films::Colour(*title, episode));
+        return {{"colour", colour}, {"seconds", Films::Seconds(*title, episode)}};
+    }
+    if (what == "state")
+        return {{"drawn", pictures_.IsDrawnAhead()}, {"titles", catalogue_.Titles().size()}};
+    throw std::runtime_error("no such control");
+}
+
+} // namespace standin

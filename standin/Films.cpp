@@ -296,20 +296,20 @@ std::uint64_t Films::Size(const Title& title, int episode, const Quality& qualit
 
 std::string Films::Head(const Film& film)
 {
-    const std::string code = film.quality->code;
-    const auto known = [&] {
-        const std::lock_guard lock(mutex_);
-        return decoders_[code];
-    };
-    std::string decoder = known();
-    if (decoder.empty()) {
-        // Any piece of this quality tells; the first one is about to be watched.
-        Shoot(film, 0, film.quality->kilobits);
-        decoder = known();
-    }
-    return matroska::Head(
-        {film.quality->width, film.quality->height, kFrameTime * 1000000, decoder, kSamplesPerSecond, "\x12\x88"},
-        film.Pieces(), kPieceTime, film.Place());
+    // Every piece of a quality is decoded alike; whoever makes the first one notes how.
+    const fs::path decoder = DecoderFile(*film.quality);
+    if (!fs::exists(decoder))
+        Piece(film, 0);
+    if (!fs::exists(decoder))
+        MakePiece(film, 0);
+    return matroska::Head({film.quality->width, film.quality->height, kFrameTime * 1000000, ReadWhole(decoder),
+                           kSamplesPerSecond, "\x12\x88"},
+                          film.Pieces(), kPieceTime, film.Place());
+}
+
+fs::path Films::DecoderFile(const Quality& quality) const
+{
+    return cache_ / (std::string("decoder.") + quality.code + "." + kEdition);
 }
 
 std::string Films::Piece(const Film& film, int number)
@@ -360,7 +360,7 @@ std::string Films::MakePiece(const Film& film, int number)
 
 std::shared_ptr<const Films::Scenery> Films::GetScenery(const Film& film)
 {
-    const std::string name = film.title->key + film.quality->code;
+    const std::string name = film.Name();
     {
         const std::lock_guard lock(mutex_);
         if (const auto found = sceneries_.find(name); found != sceneries_.end())
@@ -372,6 +372,12 @@ std::shared_ptr<const Films::Scenery> Films::GetScenery(const Film& film)
     scenery->ground = NewSurface(width, height);
     pictures_.Paint(Canvas(cairo_create(scenery->ground.get()), cairo_destroy).get(), *film.title, "wide", width,
                     height);
+
+    {
+        const Canvas tint(cairo_create(scenery->ground.get()), cairo_destroy);
+        SetColour(tint.get(), Colour(*film.title, film.episode), 0.16);
+        cairo_paint(tint.get());
+    }
 
     const int size = film.quality->height / 6;
     scenery->light = NewSurface(size, size, CAIRO_FORMAT_ARGB32);
@@ -409,8 +415,6 @@ std::string Films::Shoot(const Film& film, int number, int kilobits)
         const double y = (kMargin - 1) * height / 2 * (1 + std::sin(seconds / 6.5 + 1));
         cairo_set_source_surface(frame, scenery->ground.get(), -x, -y);
         cairo_pattern_set_filter(cairo_get_source(frame), CAIRO_FILTER_BILINEAR);
-        cairo_paint(frame);
-        SetColour(frame, colour, 0.16);
         cairo_paint(frame);
 
         // Lights rise through the picture, each at its own pace.
@@ -470,7 +474,7 @@ std::string Films::Shoot(const Film& film, int number, int kilobits)
                                       "-color_trc",
                                       "bt709",
                                       "-vf",
-                                      "scale=out_color_matrix=bt709",
+                                      "scale=out_color_matrix=bt709:flags=fast_bilinear",
                                       "-crf",
                                       "20",
                                       "-maxrate",
@@ -502,47 +506,52 @@ std::string Films::Shoot(const Film& film, int number, int kilobits)
     fs::remove(made, ignored);
     if (stream.empty())
         throw std::runtime_error("ffmpeg failed");
-    const std::lock_guard lock(mutex_);
-    if (std::string& decoder = decoders_[film.quality->code]; decoder.empty())
-        decoder = DecoderRecord(Units(stream));
+    if (const fs::path decoder = DecoderFile(*film.quality); !fs::exists(decoder))
+        WriteWhole(decoder, DecoderRecord(Units(stream)));
     return stream;
+}
+
+void Films::Compose(const fs::path& file) const
+{
+    // Four slow chords that meet themselves again after 32 seconds: every tone and every swell fits in whole.
+    constexpr int length = kMusicPieces * kPackets * 1024;
+    constexpr double loop = static_cast<double>(length) / kSamplesPerSecond;
+    constexpr double chords[4][4] = {
+        {110, 164.8, 220, 277.2}, {98, 146.8, 246.9, 293.7}, {87.3, 130.8, 220, 261.6}, {82.4, 164.8, 207.7, 246.9}};
+    std::vector<float> tones(length);
+    for (int chord = 0; chord < 4; ++chord) {
+        for (const double tone : chords[chord]) {
+            const double step = std::round(tone * loop) / loop * 2 * std::numbers::pi / kSamplesPerSecond;
+            for (int i = 0; i < length; ++i) {
+                const double near =
+                    std::cos(2 * std::numbers::pi * (static_cast<double>(i) / length - (chord + 0.5) / 4));
+                if (near > 0)
+                    tones[i] += static_cast<float>(0.028 * near * near * std::sin(step * i));
+            }
+        }
+    }
+    std::vector<std::int16_t> samples(length);
+    std::ranges::transform(tones, samples.begin(), [](float tone) { return static_cast<std::int16_t>(tone * 32000); });
+
+    const fs::path made = file.string() + "." + std::to_string(getpid());
+    const bool succeeded = RunFfmpeg({"-f", "s16le", "-ar", std::to_string(kSamplesPerSecond), "-ac", "1", "-i",
+                                      "pipe:0", "-c:a", "aac", "-b:a", "56k", "-f", "adts", made.string()},
+                                     [&](int pipe) {
+                                         for (int round = 0; round < 3; ++round)
+                                             WriteAll(pipe, samples.data(), samples.size() * sizeof(samples[0]));
+                                     });
+    if (!succeeded)
+        throw std::runtime_error("ffmpeg makes no music");
+    fs::rename(made, file);
 }
 
 const std::vector<std::string>& Films::Music()
 {
     std::call_once(musicOnce_, [this] {
-        // Four slow chords that meet themselves again after 32 seconds: every tone and every swell fits in whole.
-        constexpr int length = kMusicPieces * kPackets * 1024;
-        constexpr double loop = static_cast<double>(length) / kSamplesPerSecond;
-        constexpr double chords[4][4] = {{110, 164.8, 220, 277.2},
-                                         {98, 146.8, 246.9, 293.7},
-                                         {87.3, 130.8, 220, 261.6},
-                                         {82.4, 164.8, 207.7, 246.9}};
-        std::vector<float> tones(length);
-        for (int chord = 0; chord < 4; ++chord) {
-            for (const double tone : chords[chord]) {
-                const double step = std::round(tone * loop) / loop * 2 * std::numbers::pi / kSamplesPerSecond;
-                for (int i = 0; i < length; ++i) {
-                    const double near =
-                        std::cos(2 * std::numbers::pi * (static_cast<double>(i) / length - (chord + 0.5) / 4));
-                    if (near > 0)
-                        tones[i] += static_cast<float>(0.028 * near * near * std::sin(step * i));
-                }
-            }
-        }
-        std::vector<std::int16_t> samples(length);
-        std::ranges::transform(tones, samples.begin(),
-                               [](float tone) { return static_cast<std::int16_t>(tone * 32000); });
-
-        const fs::path made = cache_ / ("music." + std::to_string(getpid()) + ".aac");
-        RunFfmpeg({"-f", "s16le", "-ar", std::to_string(kSamplesPerSecond), "-ac", "1", "-i", "pipe:0", "-c:a", "aac",
-                   "-b:a", "56k", "-f", "adts", made.string()},
-                  [&](int pipe) {
-                      for (int round = 0; round < 3; ++round)
-                          WriteAll(pipe, samples.data(), samples.size() * sizeof(samples[0]));
-                  });
-        const std::string stream = ReadWhole(made);
-        fs::remove(made);
+        const fs::path file = cache_ / (std::string("music.") + kEdition);
+        if (!fs::exists(file))
+            Compose(file);
+        const std::string stream = ReadWhole(file);
         // The middle round begins and ends in full swing.
         std::vector<std::string> packets;
         for (std::size_t at = 0; at + 7 < stream.size();) {

@@ -60,7 +60,9 @@ private:
     std::string Shoot(const Film& film, int number, int kilobits);
     std::string Head(const Film& film);
     std::shared_ptr<const Scenery> GetScenery(const Film& film);
-    const std::vector<std::string>& Music();
+    std::filesystem::path DecoderFile(const Quality& quality) const;
+    const std::vector<std::string>& Music(); // the packets of one round
+    void Compose(const std::filesystem::path& file) const;
 
     const Catalogue& catalogue_;
     const Pictures& pictures_;

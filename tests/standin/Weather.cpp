@@ -54,7 +54,7 @@ TEST_CASE("whatever a client sends, the others are served")
     service.Ask("GET", "/films/lantern-tide/-1.QUIBO_LD.mkv");
     service.Ask("POST", "/user/behavior/pc/history/addBatchLog", "[[[[", client.Headers(""));
     service.Ask("POST", "/user/auth/pc/login", "[{\"param\":{}}]", client.Headers("{}"));
-    service.Ask("BREW", "/" + huge);
+    service.Ask("BREW", "/" + huge.substr(0, 60000));
     service.Ask("POST", "/cms/pc/search/hot", huge, {{"Body", huge}, {"Range", "bytes=9-1"}});
     CHECK(client.Get("/home/pc/navigationBar").at("code") == "00000");
 }

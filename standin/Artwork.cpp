@@ -46,6 +46,10 @@ Drawing::Drawing(const std::filesystem::path& file) : text_(ReadWhole(file))
     wide_ = ReadBox(Attribute(head, "data-wide"),
                     portrait ? Box{whole_.x, whole_.y + (whole_.height - high) * 0.55, whole_.width, high} : whole_);
     name_.box = ReadBox(Attribute(head, "data-name"), {30, 290, 240, 70});
+    // Names in other scripts need some height, however flat the English one is.
+    const double room = std::max(0.0, 40 - name_.box.height);
+    name_.box.y -= room / 2;
+    name_.box.height += room;
     name_.colour = Attribute(head, "data-colour");
     name_.align = Attribute(head, "data-align");
     name_.serif = Attribute(head, "data-face") == "serif";
@@ -112,10 +116,9 @@ void Letter(cairo_t* canvas, const std::string& text, Language language, const L
         pango_layout_get_pixel_extents(layout.get(), &ink, nullptr);
         return ink.width <= lettering.box.width && ink.height <= lettering.box.height;
     };
-    double size = 8;
-    while (size < 74 && fits(size + 1))
-        size += 1;
-    fits(size);
+    double size = 74;
+    while (!fits(size) && size > 8)
+        size -= 1;
 
     unsigned colour = 0xffffff;
     if (lettering.colour.size() == 7)

@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 namespace {
 
 // Part of the names of kept pictures: raise it when scenes or lettering are drawn differently.
-constexpr char kEdition[] = "1";
+constexpr char kEdition[] = "4";
 constexpr int kLargest = 4000;
 
 struct Shape {

@@ -1,5 +1,6 @@
 #include <cairo.h>
 #include <doctest/doctest.h>
+#include <gdk-pixbuf/gdk-pixbuf.h>
 
 #include "Canvas.h"
 #include "LayoutWindow.h"
@@ -146,6 +147,20 @@ TEST_CASE("What is no picture, or one too large, gives none")
     }
     const auto endless = UiResources::GetImage(Full(L"endless.svg"));
     CHECK((!endless || endless->GetFrameCount() == 0));
+}
+
+TEST_CASE("The size of a JPEG file is found behind its other segments")
+{
+    const Toolkit toolkit;
+    const std::unique_ptr<GdkPixbuf, decltype(&g_object_unref)> pixels(
+        gdk_pixbuf_new(GDK_COLORSPACE_RGB, false, 8, 300, 200), g_object_unref);
+    gdk_pixbuf_fill(pixels.get(), 0xFF0000FF);
+    const std::filesystem::path file = std::filesystem::path(std::getenv("HOME")) / "poster.jpg";
+    REQUIRE(gdk_pixbuf_save(pixels.get(), file.c_str(), "jpeg", nullptr, nullptr));
+    const auto picture = UiResources::GetImage(TextUtil::MBCSToUnicode(file.string()));
+    REQUIRE(picture);
+    CHECK(picture->GetWidth() == 300);
+    CHECK(picture->GetHeight() == 200);
 }
 
 TEST_CASE("A moving picture has its frames, their delays and an end")

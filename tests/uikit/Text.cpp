@@ -97,6 +97,26 @@ TEST_CASE("Alignment places a text and line spacing spreads it")
     CHECK(std::abs(drawn(DT_VCENTER, 2).GetCenter().y - 50) <= 1);
 }
 
+TEST_CASE("An Arabic sentence keeps its order in an English interface, at the left edge")
+{
+    AddFonts();
+    const auto drawn = [](const wchar_t* text) {
+        Canvas canvas(200, 40);
+        canvas->DrawText({0, 0, 200, 40}, text, kBlack, L"small", {}, DT_SINGLELINE);
+        return canvas.Drawn();
+    };
+    const UiRect without = drawn(L"مرحبا");
+    const UiRect with = drawn(L"مرحبا.");
+    CHECK(without.left < 5);
+    CHECK(with.right > without.right + 1); // the full stop pushes the word to the right
+    Canvas canvas(200, 40);
+    canvas->DrawText({0, 0, 200, 40}, L"مرحبا.", kBlack, L"small", {}, DT_SINGLELINE);
+    int low_ink = 0; // a full stop is only as high as a few pixels above the line
+    for (int y = 0; y < with.bottom - 8; ++y)
+        low_ink += canvas.At(with.left, y) != 0;
+    CHECK(low_ink == 0);
+}
+
 TEST_CASE("Neighbours in different scripts stand on one line")
 {
     AddFonts();

@@ -27,7 +27,8 @@ LruCache<LayoutKey, TextLayout>& Layouts()
 TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font& font, const TextShape& shape)
 {
     LayoutPtr layout(pango_layout_new(GetTextContext()));
-    pango_layout_set_auto_dir(layout.get(), false);
+    // An Arabic sentence keeps its order in any interface; in an Arabic one every text is read from the right.
+    pango_layout_set_auto_dir(layout.get(), !UiResources::IsRightToLeft());
     pango_layout_set_font_description(layout.get(), font.GetDescription());
     if (shape.width >= 0) {
         pango_layout_set_width(layout.get(), shape.width * PANGO_SCALE);

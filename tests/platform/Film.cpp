@@ -20,7 +20,7 @@ std::string MakeFilm()
 {
     const std::string file = std::string(std::getenv("HOME")) + "/film.mp4";
     const std::string command =
-        "ffmpeg -loglevel error -f lavfi -i color=0x0000FF:s=320x180:r=25:d=60 -pix_fmt yuv420p "
+        "ffmpeg -y -loglevel error -f lavfi -i color=0x0000FF:s=320x180:r=25:d=60 -pix_fmt yuv420p "
         "-c:v libx264 -preset ultrafast " +
         file;
     REQUIRE(std::system(command.c_str()) == 0);
@@ -44,14 +44,15 @@ bool IsBlue(std::uint32_t color)
     return IsNear(color, 0x0000FE, 12);
 }
 
-} // namespace
-
 // The hard case of this whole layer: a film that another library draws, a see-through window exactly over it, and a
 // user who moves, resizes and hides what lies below.
-TEST_CASE("a half-transparent pop-up stays over a playing film")
+void CheckFilm(UINT owners_style)
 {
     auto& screen = TheDesktop();
-    TestWindow owner({200, 150, 840, 540}, 0xFF1C1E20);
+    // Hardly there where the film is: the child has to be opaque by itself.
+    const bool see_through = (owners_style & WS_EX_LAYERED) && !screen.IsBare();
+    const std::uint32_t color = see_through ? 0x01000000 : 0xFF1C1E20;
+    TestWindow owner({200, 150, 840, 540}, color, WS_POPUP, owners_style);
     TestWindow anchor({0, 30, 640, 390}, 0xFF000000, WS_CHILD | WS_CLIPCHILDREN | WS_VISIBLE, 0, owner);
     TestWindow cover({200, 180, 840, 540}, 0, WS_POPUP, WS_EX_LAYERED, owner);
 
@@ -131,4 +132,16 @@ TEST_CASE("a half-transparent pop-up stays over a playing film")
     ShowWindow(owner, SW_RESTORE);
     CHECK(WaitUntil(is_in_place));
     libvlc_media_player_stop(player.get());
+}
+
+} // namespace
+
+TEST_CASE("a half-transparent pop-up stays over a playing film")
+{
+    CheckFilm(0);
+}
+
+TEST_CASE("the desktop does not show through a film in a layered window")
+{
+    CheckFilm(WS_EX_LAYERED);
 }

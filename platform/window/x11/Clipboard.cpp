@@ -12,7 +12,6 @@ namespace {
 constexpr int Patience = 500; // milliseconds for the program that owns the text
 
 std::string own_text;
-bool owned = false;
 
 // Never shown; owns the selection and receives the text of others.
 ::Window Helper()
@@ -123,12 +122,10 @@ namespace x11 {
 
 void HandleSelectionEvent(XEvent& event)
 {
-    if (event.type == SelectionRequest) {
+    if (event.type == SelectionRequest)
         Answer(event.xselectionrequest);
-    } else if (event.xselectionclear.selection == GetServer().atoms.CLIPBOARD) {
-        owned = false;
-        own_text.clear();
-    }
+    else
+        own_text.clear(); // another program has taken its place
 }
 
 } // namespace x11
@@ -138,7 +135,6 @@ void SetClipboardText(const std::wstring& text)
     if (!OpenDisplay())
         return;
     own_text = ToUtf8(text);
-    owned = true;
     XSetSelectionOwner(GetServer().display, GetServer().atoms.CLIPBOARD, Helper(), GetServer().last_event_time);
 }
 
@@ -146,7 +142,7 @@ std::wstring GetClipboardText()
 {
     if (!OpenDisplay())
         return {};
-    if (owned)
+    if (XGetSelectionOwner(GetServer().display, GetServer().atoms.CLIPBOARD) == Helper())
         return FromUtf8(own_text);
     const std::string text = AskOwner(GetServer().atoms.UTF8_STRING);
     return FromUtf8(text.empty() ? AskOwner(XA_STRING) : text);

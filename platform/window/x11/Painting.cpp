@@ -158,59 +158,76 @@ XRectangle MakeRectangle(int x, int y, int width, int height)
             static_cast<unsigned short>(height)};
 }
 
-// The part of the picture whose alpha reaches the threshold. Equal rows become one rectangle; a picture with very
-// many pieces is taken from the first to the last pixel of each row.
-Rows FindShape(const Picture& picture, std::uint32_t threshold, bool coarse = false)
+// From here to there in one row of a picture.
+struct Run {
+    int begin;
+    int end;
+    bool operator==(const Run&) const = default;
+};
+using Runs = std::vector<Run>;
+
+Runs FindRuns(const std::uint32_t* row, int width, std::uint32_t least_alpha)
 {
+    const auto shows = [=](int x) { return row[x] >> 24 >= least_alpha; };
+    Runs runs;
+    for (int x = 0; x < width; ++x) {
+        if (!shows(x))
+            continue;
+        const int begin = x;
+        while (x < width && shows(x))
+            ++x;
+        runs.push_back({begin, x});
+    }
+    return runs;
+}
+
+// What a layered window is cut to: the part of its picture that shows. With a compositor only the mouse needs to know.
+struct Cut {
+    int kind = -1;
+    bool shows = true; // false while the whole window is faded out
+    std::vector<Runs> rows;
+};
+std::map<HWND, Cut> cuts;
+
+// Equal rows in one. A picture with very many pieces is taken from the first to the last pixel of each row.
+Rows MakeShape(const std::vector<Runs>& rows)
+{
+    std::size_t pieces = 0;
+    for (const Runs& runs : rows)
+        pieces += runs.size();
+    const bool coarse = pieces > MostRectangles;
+
     Rows result;
-    std::size_t band = 0; // where the rectangles of the row above begin
-    for (int y = 0; y < picture.height; ++y) {
-        const std::uint32_t* row = picture.Row(y);
-        const std::size_t begin = result.size();
-        for (int x = 0; x < picture.width;) {
-            if (row[x] >> 24 < threshold) {
-                ++x;
-                continue;
-            }
-            int end = x + 1;
-            while (end < picture.width && row[end] >> 24 >= threshold)
-                ++end;
-            if (coarse && result.size() > begin)
-                result.back().width = static_cast<unsigned short>(end - result.back().x);
-            else
-                result.push_back(MakeRectangle(x, y, end - x, 1));
-            x = end;
-        }
-        const auto same = [](const XRectangle& a, const XRectangle& b) { return a.x == b.x && a.width == b.width; };
-        const bool continues = begin > band && begin - band == result.size() - begin &&
-                               result[band].y + result[band].height == y &&
-                               std::equal(result.begin() + static_cast<std::ptrdiff_t>(band),
-                                          result.begin() + static_cast<std::ptrdiff_t>(begin),
-                                          result.begin() + static_cast<std::ptrdiff_t>(begin), same);
-        if (continues) {
-            for (std::size_t i = band; i < begin; ++i)
-                ++result[i].height;
-            result.resize(begin);
-        } else {
-            band = begin;
-        }
-        if (!coarse && result.size() > MostRectangles)
-            return FindShape(picture, threshold, true);
+    for (std::size_t y = 0; y < rows.size();) {
+        std::size_t end = y + 1;
+        while (end < rows.size() && rows[end] == rows[y])
+            ++end;
+        Runs runs = rows[y];
+        if (coarse && !runs.empty())
+            runs = {{runs.front().begin, runs.back().end}};
+        for (const Run& run : runs)
+            result.push_back(
+                MakeRectangle(run.begin, static_cast<int>(y), run.end - run.begin, static_cast<int>(end - y)));
+        y = end;
     }
     return result;
 }
 
-bool SameShape(const Rows& a, const Rows& b)
+// Children show whatever their parent's picture has below them.
+void ApplyCut(const Record& record, const Cut& cut)
 {
-    return a.size() == b.size() && (a.empty() || std::memcmp(a.data(), b.data(), a.size() * sizeof a[0]) == 0);
+    SetShape(record->id, cut.kind, cut.shows ? MakeShape(cut.rows) : Rows());
+    Rows children;
+    for (const HWND window : record->children) {
+        const Record child = Find(window);
+        if (child && child->Has(WS_VISIBLE) && !IsEmpty(child->rectangle))
+            children.push_back(
+                MakeRectangle(child->rectangle.left, child->rectangle.top, child->Width(), child->Height()));
+    }
+    if (!children.empty())
+        XShapeCombineRectangles(GetServer().display, record->id, cut.kind, 0, 0, children.data(),
+                                static_cast<int>(children.size()), ShapeUnion, Unsorted);
 }
-
-// What each layered window was cut to last, so that an unchanged shape costs no request.
-struct Cut {
-    Rows rows;
-    int kind = -1;
-};
-std::map<HWND, Cut> cuts;
 
 // Lets the mouse through everywhere, or nowhere.
 void SetMouseShape(const Record& record)
@@ -221,25 +238,35 @@ void SetMouseShape(const Record& record)
         XShapeCombineMask(GetServer().display, record->id, ShapeInput, 0, 0, NoXid, ShapeSet);
 }
 
-// With a compositor only the mouse needs to know where a window is empty.
-void CutToPicture(const Record& record, const Picture& picture, std::uint8_t alpha)
+void CutToPicture(const Record& record, const Picture& picture, const RECT& part, std::uint8_t alpha)
 {
     const bool blended = GetServer().has_compositor;
     if (blended && (record->extended_style & WS_EX_TRANSPARENT))
         return;
-    const int kind = blended ? ShapeInput : ShapeBounding;
-    Rows rows;
-    if (alpha)
-        rows = FindShape(picture, blended ? 1 : 128);
     Cut& cut = cuts[record->handle];
-    if (cut.kind == kind && SameShape(cut.rows, rows))
-        return;
-    if (cut.kind != kind && blended) // the compositor has just come
-        XShapeCombineMask(GetServer().display, record->id, ShapeBounding, 0, 0, NoXid, ShapeSet);
-    if (cut.kind != kind && !blended)
-        SetMouseShape(record);
-    SetShape(record->id, kind, rows);
-    cut = {std::move(rows), kind};
+    const int kind = blended ? ShapeInput : ShapeBounding;
+    bool changed = cut.kind != kind || cut.shows != (alpha > 0);
+    if (cut.kind != kind) { // the first picture, or the compositor came or went
+        if (blended)
+            XShapeCombineMask(GetServer().display, record->id, ShapeBounding, 0, 0, NoXid, ShapeSet);
+        else
+            SetMouseShape(record);
+        cut.rows.clear();
+    }
+    const bool all = static_cast<int>(cut.rows.size()) != picture.height;
+    cut.rows.resize(static_cast<std::size_t>(picture.height));
+    for (int y = all ? 0 : part.top; y < (all ? picture.height : part.bottom); ++y) {
+        Runs runs = FindRuns(picture.Row(y), picture.width, blended ? 1 : 128);
+        Runs& before = cut.rows[static_cast<std::size_t>(y)];
+        if (runs == before)
+            continue;
+        before = std::move(runs);
+        changed = true;
+    }
+    cut.kind = kind;
+    cut.shows = alpha > 0;
+    if (changed || all)
+        ApplyCut(record, cut);
 }
 
 Rows RoundedRows(int width, int height, SIZE ellipse)
@@ -334,6 +361,13 @@ void ForgetPainting(const Record& record)
     cuts.erase(record->handle);
 }
 
+void ShapeForChildren(const Record& record)
+{
+    const auto cut = cuts.find(record->handle);
+    if (cut != cuts.end() && record->id && !record->destroying)
+        ApplyCut(record, cut->second);
+}
+
 void ShapeForMouse(const Record& record)
 {
     cuts.erase(record->handle);
@@ -393,7 +427,7 @@ void PresentSurface(HWND window, cairo_surface_t* surface, const RECT& part, std
     if (!picture.data || IsEmpty(visible))
         return;
     if (record->translucent)
-        CutToPicture(record, picture, alpha);
+        CutToPicture(record, picture, visible, alpha);
 
     const Looks& looks = record->translucent ? GetServer().translucent : GetServer().opaque;
     const int width = visible.right - visible.left;

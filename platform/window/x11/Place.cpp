@@ -129,6 +129,9 @@ void TakeRectangle(const Record& record, const RECT& next, WINDOWPOS place, bool
     const bool moved = next.left != before.left || next.top != before.top;
     const bool sized = next.right - next.left != record->Width() || next.bottom - next.top != record->Height();
     record->rectangle = next;
+    const Record parent = Find(record->parent);
+    if (parent && (moved || sized || (place.flags & (SWP_SHOWWINDOW | SWP_HIDEWINDOW))))
+        ShapeForChildren(parent);
     if (!record->Has(WS_MAXIMIZE | WS_MINIMIZE))
         record->normal = next;
     if (tell_server && (moved || sized))

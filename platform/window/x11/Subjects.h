@@ -54,6 +54,7 @@ void FinishPaint(const Record& record, unsigned invalidations);
 unsigned InvalidationCount();
 void ForgetPainting(const Record& record);
 void RefreshShapes();                     // the compositor came or went
+void ShapeForChildren(const Record& record); // one of them moved, came or went
 void ShapeForMouse(const Record& record); // WS_EX_TRANSPARENT came or went
 
 // Others

@@ -1,8 +1,10 @@
 #include "tests/desktop/ScreenReader.h"
 
 #include <atspi/atspi.h>
+#include <gio/gio.h>
 
 #include <chrono>
+#include <memory>
 #include <thread>
 #include <utility>
 
@@ -10,20 +12,100 @@ namespace desktop {
 
 namespace {
 
-std::string Take(char* text)
+constexpr int kPatience = 10000; // milliseconds for one answer
+
+struct Unref {
+    void operator()(GVariant* value) const { g_variant_unref(value); }
+    void operator()(GDBusConnection* bus) const { g_object_unref(bus); }
+};
+using Answer = std::unique_ptr<GVariant, Unref>;
+
+Answer Call(GDBusConnection* bus, const std::string& program, const std::string& path, const char* interface,
+            const char* method, GVariant* arguments)
 {
-    std::string taken = text ? text : "";
-    g_free(text);
-    return taken;
+    return Answer(g_dbus_connection_call_sync(bus, program.c_str(), path.c_str(), interface, method, arguments, nullptr,
+                                              G_DBUS_CALL_FLAGS_NONE, kPatience, nullptr, nullptr));
 }
 
-template <typename Object>
-std::shared_ptr<Object> Own(Object* object)
+// The accessibility bus; the session's bus knows where it is.
+GDBusConnection* Bus()
 {
-    return {object, [](Object* owned) {
-                if (owned)
-                    g_object_unref(owned);
-            }};
+    static const std::unique_ptr<GDBusConnection, Unref> bus = [] {
+        const auto flags = static_cast<GDBusConnectionFlags>(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
+                                                             G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
+        const auto connect = [flags](const char* address) {
+            return std::unique_ptr<GDBusConnection, Unref>(
+                g_dbus_connection_new_for_address_sync(address, flags, nullptr, nullptr, nullptr));
+        };
+        const auto session = connect(g_getenv("DBUS_SESSION_BUS_ADDRESS"));
+        const Answer answer =
+            session ? Call(session.get(), "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress", nullptr)
+                    : nullptr;
+        const char* address = nullptr;
+        if (answer)
+            g_variant_get(answer.get(), "(&s)", &address);
+        return address ? connect(address) : nullptr;
+    }();
+    return bus.get();
+}
+
+Answer Ask(const std::string& program, const std::string& path, const char* interface, const char* method,
+           GVariant* arguments = nullptr)
+{
+    const std::string full_name = std::string("org.a11y.atspi.") + interface;
+    return Bus() && !path.empty() ? Call(Bus(), program, path, full_name.c_str(), method, arguments) : nullptr;
+}
+
+Answer GetProperty(const std::string& program, const std::string& path, const char* interface, const char* name)
+{
+    if (!Bus() || path.empty())
+        return nullptr;
+    const std::string full_name = std::string("org.a11y.atspi.") + interface;
+    const Answer answer = Call(Bus(), program, path, "org.freedesktop.DBus.Properties", "Get",
+                               g_variant_new("(ss)", full_name.c_str(), name));
+    GVariant* value = nullptr;
+    if (answer)
+        g_variant_get(answer.get(), "(v)", &value);
+    return Answer(value);
+}
+
+std::string ToText(const Answer& value)
+{
+    const char* text = "";
+    if (value && g_variant_is_of_type(value.get(), G_VARIANT_TYPE_STRING))
+        text = g_variant_get_string(value.get(), nullptr);
+    else if (value && g_variant_is_of_type(value.get(), G_VARIANT_TYPE("(s)")))
+        g_variant_get(value.get(), "(&s)", &text);
+    return text;
+}
+
+bool IsTrue(const Answer& value)
+{
+    gboolean result = FALSE;
+    if (value)
+        g_variant_get(value.get(), "(b)", &result);
+    return result;
+}
+
+Element ToElement(const char* program, const char* path)
+{
+    const bool none = std::string_view(path) == "/org/a11y/atspi/null";
+    return none ? Element() : Element(program, path);
+}
+
+std::vector<Element> ToElements(const Answer& answer)
+{
+    std::vector<Element> elements;
+    if (!answer)
+        return elements;
+    GVariantIter* pairs = nullptr;
+    g_variant_get(answer.get(), "(a(so))", &pairs);
+    const char* program = nullptr;
+    const char* path = nullptr;
+    while (g_variant_iter_next(pairs, "(&s&o)", &program, &path))
+        elements.push_back(ToElement(program, path));
+    g_variant_iter_free(pairs);
+    return elements;
 }
 
 void Write(const Element& element, int depth, std::string& tree)
@@ -36,87 +118,91 @@ void Write(const Element& element, int depth, std::string& tree)
 
 } // namespace
 
-Element::Element(AtspiAccessible* accessible) : accessible_(Own(accessible))
-{
-    if (!accessible)
-        accessible_.reset();
-}
-
 std::string Element::Name() const
 {
-    return accessible_ ? Take(atspi_accessible_get_name(accessible_.get(), nullptr)) : "";
+    return ToText(GetProperty(program_, path_, "Accessible", "Name"));
 }
 
 std::string Element::Role() const
 {
-    return accessible_ ? Take(atspi_accessible_get_role_name(accessible_.get(), nullptr)) : "";
+    return ToText(Ask(program_, path_, "Accessible", "GetRoleName"));
 }
 
 std::string Element::Description() const
 {
-    return accessible_ ? Take(atspi_accessible_get_description(accessible_.get(), nullptr)) : "";
+    return ToText(GetProperty(program_, path_, "Accessible", "Description"));
 }
 
 std::string Element::Text() const
 {
-    const auto text = Own(accessible_ ? atspi_accessible_get_text_iface(accessible_.get()) : nullptr);
-    return text ? Take(atspi_text_get_text(text.get(), 0, -1, nullptr)) : "";
+    return ToText(Ask(program_, path_, "Text", "GetText", g_variant_new("(ii)", 0, -1)));
 }
 
 double Element::Value() const
 {
-    const auto value = Own(accessible_ ? atspi_accessible_get_value_iface(accessible_.get()) : nullptr);
-    return value ? atspi_value_get_current_value(value.get(), nullptr) : 0;
+    const Answer value = GetProperty(program_, path_, "Value", "CurrentValue");
+    return value ? g_variant_get_double(value.get()) : 0;
 }
 
 bool Element::Has(const std::string& state) const
 {
-    static auto* const type = static_cast<GEnumClass*>(g_type_class_ref(ATSPI_TYPE_STATE_TYPE));
-    const GEnumValue* value = g_enum_get_value_by_nick(type, state.c_str());
-    const auto states = Own(accessible_ ? atspi_accessible_get_state_set(accessible_.get()) : nullptr);
-    return value && states && atspi_state_set_contains(states.get(), static_cast<AtspiStateType>(value->value));
+    static auto* const states = static_cast<GEnumClass*>(g_type_class_ref(ATSPI_TYPE_STATE_TYPE));
+    const GEnumValue* bit = g_enum_get_value_by_nick(states, state.c_str());
+    const Answer answer = Ask(program_, path_, "Accessible", "GetState");
+    if (!bit || !answer)
+        return false;
+    const Answer words(g_variant_get_child_value(answer.get(), 0));
+    guint32 word = 0;
+    g_variant_get_child(words.get(), static_cast<gsize>(bit->value / 32), "u", &word);
+    return (word >> (bit->value % 32) & 1) != 0;
 }
 
 RECT Element::Place() const
 {
-    const auto component = Own(accessible_ ? atspi_accessible_get_component_iface(accessible_.get()) : nullptr);
-    AtspiRect* extents =
-        component ? atspi_component_get_extents(component.get(), ATSPI_COORD_TYPE_SCREEN, nullptr) : nullptr;
-    if (!extents)
-        return {};
-    const RECT place{extents->x, extents->y, extents->x + extents->width, extents->y + extents->height};
-    g_free(extents);
-    return place;
+    const Answer answer = Ask(program_, path_, "Component", "GetExtents", g_variant_new("(u)", 0));
+    int x = 0, y = 0, width = 0, height = 0;
+    if (answer)
+        g_variant_get(answer.get(), "((iiii))", &x, &y, &width, &height);
+    return {x, y, x + width, y + height};
 }
 
 std::vector<Element> Element::Children() const
 {
-    std::vector<Element> children;
-    const int count = accessible_ ? atspi_accessible_get_child_count(accessible_.get(), nullptr) : 0;
-    for (int i = 0; i < count; ++i)
-        if (Element child(atspi_accessible_get_child_at_index(accessible_.get(), i, nullptr)); child)
-            children.push_back(std::move(child));
-    return children;
+    return ToElements(Ask(program_, path_, "Accessible", "GetChildren"));
 }
 
 Element Element::Parent() const
 {
-    return Element(accessible_ ? atspi_accessible_get_parent(accessible_.get(), nullptr) : nullptr);
+    const Answer pair = GetProperty(program_, path_, "Accessible", "Parent");
+    const char* program = nullptr;
+    const char* path = nullptr;
+    if (pair)
+        g_variant_get(pair.get(), "(&s&o)", &program, &path);
+    return path ? ToElement(program, path) : Element();
 }
 
 Element Element::Selected() const
 {
-    const auto selection = Own(accessible_ ? atspi_accessible_get_selection_iface(accessible_.get()) : nullptr);
-    return Element(selection ? atspi_selection_get_selected_child(selection.get(), 0, nullptr) : nullptr);
+    const Answer answer = Ask(program_, path_, "Selection", "GetSelectedChild", g_variant_new("(i)", 0));
+    const char* program = nullptr;
+    const char* path = nullptr;
+    if (answer)
+        g_variant_get(answer.get(), "((&s&o))", &program, &path);
+    return path ? ToElement(program, path) : Element();
 }
 
 std::vector<std::string> Element::Actions() const
 {
     std::vector<std::string> actions;
-    const auto iface = Own(accessible_ ? atspi_accessible_get_action_iface(accessible_.get()) : nullptr);
-    const int count = iface ? atspi_action_get_n_actions(iface.get(), nullptr) : 0;
-    for (int i = 0; i < count; ++i)
-        actions.push_back(Take(atspi_action_get_action_name(iface.get(), i, nullptr)));
+    const Answer answer = Ask(program_, path_, "Action", "GetActions");
+    if (!answer)
+        return actions;
+    GVariantIter* rows = nullptr;
+    g_variant_get(answer.get(), "(a(sss))", &rows);
+    const char* name = nullptr;
+    while (g_variant_iter_next(rows, "(&s&s&s)", &name, nullptr, nullptr))
+        actions.push_back(name);
+    g_variant_iter_free(rows);
     return actions;
 }
 
@@ -124,42 +210,50 @@ bool Element::Do(const std::string& action)
 {
     const std::vector<std::string> actions = Actions();
     for (std::size_t i = 0; i < actions.size(); ++i)
-        if (actions[i] == action) {
-            const auto iface = Own(atspi_accessible_get_action_iface(accessible_.get()));
-            return atspi_action_do_action(iface.get(), static_cast<int>(i), nullptr);
-        }
+        if (actions[i] == action)
+            return IsTrue(Ask(program_, path_, "Action", "DoAction", g_variant_new("(i)", static_cast<int>(i))));
     return false;
 }
 
 bool Element::SetText(const std::string& text)
 {
-    const auto iface = Own(accessible_ ? atspi_accessible_get_editable_text_iface(accessible_.get()) : nullptr);
-    return iface && atspi_editable_text_set_text_contents(iface.get(), text.c_str(), nullptr);
+    return IsTrue(Ask(program_, path_, "EditableText", "SetTextContents", g_variant_new("(s)", text.c_str())));
 }
 
 bool Element::SetValue(double value)
 {
-    const auto iface = Own(accessible_ ? atspi_accessible_get_value_iface(accessible_.get()) : nullptr);
-    return iface && atspi_value_set_current_value(iface.get(), value, nullptr);
+    if (!Bus() || path_.empty())
+        return false;
+    return Call(Bus(), program_, path_, "org.freedesktop.DBus.Properties", "Set",
+                g_variant_new("(ssv)", "org.a11y.atspi.Value", "CurrentValue", g_variant_new_double(value))) != nullptr;
 }
 
 bool Element::TakeFocus()
 {
-    const auto iface = Own(accessible_ ? atspi_accessible_get_component_iface(accessible_.get()) : nullptr);
-    return iface && atspi_component_grab_focus(iface.get(), nullptr);
+    return IsTrue(Ask(program_, path_, "Component", "GrabFocus"));
 }
 
-ScreenReader::ScreenReader()
+// The program itself searches; asking for every control would take seconds.
+std::vector<Element> Element::FindAll(const std::string& name) const
 {
-    atspi_init();
-    // What is asked is asked anew: nothing listens for changes here.
-    atspi_accessible_set_cache_mask(Own(atspi_get_desktop(0)).get(), ATSPI_CACHE_NONE);
+    GVariantBuilder id;
+    g_variant_builder_init(&id, G_VARIANT_TYPE("a{ss}"));
+    g_variant_builder_add(&id, "{ss}", "id", name.c_str());
+    constexpr int kAll = ATSPI_Collection_MATCH_ALL;
+    GVariant* states = g_variant_new_array(G_VARIANT_TYPE_INT32, nullptr, 0);
+    GVariant* roles = g_variant_new_array(G_VARIANT_TYPE_INT32, nullptr, 0);
+    GVariant* interfaces = g_variant_new_array(G_VARIANT_TYPE_STRING, nullptr, 0);
+    GVariant* rule =
+        g_variant_new("(@aiia{ss}i@aii@asib)", states, kAll, &id, ATSPI_Collection_MATCH_ANY, roles, kAll, interfaces, kAll, FALSE);
+    return ToElements(
+        Ask(program_, path_, "Collection", "GetMatches",
+            g_variant_new("(@(aiia{ss}iaiiasib)uib)", rule, ATSPI_Collection_SORT_ORDER_CANONICAL, 0, TRUE)));
 }
 
 std::vector<Element> ScreenReader::Windows() const
 {
     std::vector<Element> windows;
-    for (const Element& program : Element(atspi_get_desktop(0)).Children())
+    for (const Element& program : Element("org.a11y.atspi.Registry", "/org/a11y/atspi/accessible/root").Children())
         for (Element& window : program.Children())
             windows.push_back(std::move(window));
     return windows;
@@ -167,33 +261,13 @@ std::vector<Element> ScreenReader::Windows() const
 
 Element ScreenReader::FindNow(const std::string& name) const
 {
-    // The program itself searches; asking for every control would take seconds.
-    GHashTable* attributes = g_hash_table_new(g_str_hash, g_str_equal);
-    g_hash_table_insert(attributes, const_cast<char*>("id"), const_cast<char*>(name.c_str()));
-    const auto rule =
-        Own(atspi_match_rule_new(nullptr, ATSPI_Collection_MATCH_ALL, attributes, ATSPI_Collection_MATCH_ALL, nullptr,
-                                 ATSPI_Collection_MATCH_ALL, nullptr, ATSPI_Collection_MATCH_ALL, FALSE));
-    g_hash_table_unref(attributes);
-
     Element hidden;
-    for (const Element& window : Windows()) {
-        const auto collection = Own(atspi_accessible_get_collection_iface(window.accessible_.get()));
-        GArray* matches = collection
-                              ? atspi_collection_get_matches(collection.get(), rule.get(),
-                                                             ATSPI_Collection_SORT_ORDER_CANONICAL, 0, TRUE, nullptr)
-                              : nullptr;
-        if (!matches)
-            continue;
-        std::vector<Element> found;
-        for (guint i = 0; i < matches->len; ++i)
-            found.emplace_back(g_array_index(matches, AtspiAccessible*, i));
-        g_array_free(matches, TRUE);
-        for (Element& element : found) {
+    for (const Element& window : Windows())
+        for (Element& element : window.FindAll(name)) {
             if (element.Has("showing"))
                 return element;
             hidden = std::move(element);
         }
-    }
     return hidden;
 }
 

@@ -1,12 +1,9 @@
 #pragma once
 
-#include <memory>
 #include <string>
 #include <vector>
 
 #include "platform/window/Types.h"
-
-using AtspiAccessible = struct _AtspiAccessible;
 
 // Reads and works another program as a screen reader does: over the accessibility bus of the test's desktop. The
 // program that is read runs in a process of its own.
@@ -16,16 +13,16 @@ using AtspiAccessible = struct _AtspiAccessible;
 //     CHECK(reader.Find("title").Text() == "Results");
 namespace desktop {
 
-// A control, or none. None answers everything with nothing.
+// A control, or none. None answers everything with nothing, and so does one that has gone.
 class Element {
 public:
     Element() = default;
-    explicit Element(AtspiAccessible* accessible); // takes over its reference
+    Element(std::string program, std::string path) : program_(std::move(program)), path_(std::move(path)) {}
 
-    explicit operator bool() const { return accessible_ != nullptr; }
+    explicit operator bool() const { return !path_.empty(); }
 
     std::string Name() const;
-    std::string Role() const;
+    std::string Role() const; // "push button", "check box", "text" ...
     std::string Description() const;
     std::string Text() const;
     double Value() const;
@@ -42,15 +39,16 @@ public:
     bool SetValue(double value);
     bool TakeFocus();
 
+    // The controls below this one with that name in their layout.
+    std::vector<Element> FindAll(const std::string& name) const;
+
 private:
-    friend class ScreenReader;
-    std::shared_ptr<AtspiAccessible> accessible_;
+    std::string program_;
+    std::string path_;
 };
 
 class ScreenReader {
 public:
-    ScreenReader(); // after the Desktop
-
     // The control with that name in its layout, in any window of any program; waits until there is one that shows.
     Element Find(const std::string& name, int milliseconds = 5000) const;
     // The same, at once, hidden or not.

@@ -227,6 +227,7 @@ void InitActions(gpointer type_interface, gpointer)
     auto* action = static_cast<AtkActionIface*>(type_interface);
     action->do_action = DoAction;
     action->get_name = ActionAt;
+    action->get_localized_name = ActionAt; // the one that travels over the bus
     action->get_n_actions = [](AtkAction* object) {
         const AccessibleNode* node = NodeOf(object);
         return node ? static_cast<int>(node->GetActions().size()) : 0;

@@ -399,16 +399,12 @@ public:
     int GetChildCount() const override
     {
         const auto* box = dynamic_cast<const Box*>(&control());
-        return box ? box->GetCount() : 0;
+        return box ? static_cast<int>(box->GetItems().size()) : 0;
     }
     AtkObject* GetChild(int index) const override
     {
-        if (index < 0 || index >= GetChildCount())
-            return nullptr;
-        return static_cast<const Box&>(control())
-            .GetItemAt(static_cast<std::size_t>(index))
-            ->GetUIAProvider()
-            ->GetAccessible();
+        Control* child = ChildAt(index);
+        return child ? child->GetUIAProvider()->GetAccessible() : nullptr;
     }
 
     UiRect GetBounds() const override { return provider_.GetBoundingRectangle(); }
@@ -452,14 +448,19 @@ public:
     {
         if (provider_.GetControlType() == UIAControlType::ComboBox)
             return provider_.SetValue(std::to_wstring(index));
-        if (index < 0 || index >= GetChildCount())
-            return false;
-        return static_cast<Box&>(control()).GetItemAt(static_cast<std::size_t>(index))->GetUIAProvider()->Select();
+        Control* child = ChildAt(index);
+        return child && child->GetUIAProvider()->Select();
     }
 
 private:
     bool Has(UIAPattern pattern) const { return (provider_.GetPatterns() & pattern) != 0; }
     Control& control() const { return *provider_.GetControl(); }
+    Control* ChildAt(int index) const
+    {
+        if (index < 0 || index >= GetChildCount())
+            return nullptr;
+        return static_cast<const Box&>(control()).GetItems()[static_cast<std::size_t>(index)];
+    }
 
     UIAControlProvider& provider_;
 };

@@ -12,6 +12,7 @@ std::string GenerateClientID();
 
 // The stored identity, empty when there is none. The settings store has one view; the forms with "32" are the same.
 std::string ReadClientID();
+std::string GetClientID(); // the stored one, else a generated one
 std::string Read32ClientID();
 std::wstring ReadWClientID();
 bool WriteClientID(const std::string& id);

@@ -74,6 +74,12 @@ std::wstring ReadWClientID()
     return id;
 }
 
+std::string GetClientID()
+{
+    const std::string stored = ReadClientID();
+    return stored.empty() ? GenerateClientID() : stored;
+}
+
 std::string ReadClientID()
 {
     return string::ws2s(ReadWClientID());

@@ -135,9 +135,8 @@ std::string MobileBody(const std::string& mobile, const std::string& area_code, 
 Headers ShortHeaders()
 {
     const auto& environment = CZQClientEnvManager::GetInstance();
-    const std::string stored = utility::client::ReadClientID();
     return {
-        {"aliId", stored.empty() ? utility::client::GenerateClientID() : stored},
+        {"aliId", utility::client::GetClientID()},
         {"ct", environment.GetChannel()},
         {"cv", environment.version_code},
     };

@@ -157,9 +157,7 @@ CDataCenterPrivate::SignedHeaders CDataCenterPrivate::BuildHeaders(const std::st
     const utility::ServiceConfig& service = utility::GetServiceConfig();
     const std::int64_t time = environment.GetServerTimestamp();
     const std::string key = MakeRequestKey();
-    std::string device = utility::client::ReadClientID();
-    if (device.empty())
-        device = utility::client::GenerateClientID();
+    const std::string device = utility::client::GetClientID();
     const std::string user = base64::Base64Encode(aes::PKCS5Encode(device, service.user_type_key, kNoVector));
 
     Headers fields{

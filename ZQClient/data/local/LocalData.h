@@ -77,6 +77,8 @@ public:
 private:
     using Records = std::vector<channel::HistoryAlbumStruct>;
 
+    bool LoadFirstUser(const char* operation, const std::string& rest, login::SavedUserInfo& user);
+
     bool LoadHistoryFromDB(const std::string& owner, bool only_unsent, Records& records);
     bool InsertHistoryIntoDB(const channel::HistoryAlbumStruct& record);
     bool SaveHistoryIntoDB(const Records& records);

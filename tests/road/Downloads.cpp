@@ -1,0 +1,182 @@
+#include <doctest/doctest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/net/NetManager.h"
+#include "tests/road/Road.h"
+#include "utility/FileSystem.h"
+#include "utility/String.h"
+
+namespace json = boost::json;
+using utility::fs::FileSystem;
+
+namespace {
+
+// A picture of the service, and its address without the host, as the service notes it.
+struct Poster {
+    std::string url;
+    std::string path;
+
+    explicit Poster(const std::string& name, std::size_t size = 5000) : path("/files/" + name)
+    {
+        const auto& service = Road::Get().service;
+        std::ofstream(service.Folder() / "files" / name) << std::string(size, 'p');
+        url = "https://" + service.Host() + path;
+    }
+
+    std::size_t TimesAsked() const { return Road::Get().Noted(path).size(); }
+};
+
+struct Owner : nbase::SupportWeakCallback {};
+
+bool IsWhole(const std::wstring& path)
+{
+    return FileSystem::get_file_size(path) == 5000;
+}
+
+std::size_t FilesIn(const std::wstring& folder)
+{
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+}
+
+template <class Done>
+void WaitFor(Done done)
+{
+    for (int waited = 0; !done() && waited < 1000; ++waited)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    CHECK(done());
+}
+
+} // namespace
+
+TEST_CASE("a picture's file is named after its address")
+{
+    const std::wstring folder = FileSystem::get_album_cache_dir();
+    CHECK(PictureCachePath("https://a/b.jpg") == folder + L"5EB5178598287696DFCDC03FBB58E07A.jpg");
+    CHECK(PictureCachePath("https://a/b.jpg", "small", L"/x/").ends_with(L"small.jpg"));
+    CHECK(PictureCachePath("https://a/b.png?v=1.2").ends_with(L".png"));
+    for (const char* url : {"", "https://a/b", "https://a/b.", "https://a/b.j'pg", "https://a/b.x\\y"})
+        CHECK(PictureCachePath(url).empty());
+}
+
+TEST_CASE("however many ask for a picture, it is fetched once, and all are told")
+{
+    const Poster poster("one.jpg");
+    const std::wstring path = PictureCachePath(poster.url);
+    int told = 0;
+    const auto count = [&](bool ok) { told += ok; };
+    Road::OnUi([&] {
+        for (int i = 0; i < 3; ++i)
+            GetPictureLoader().Load(poster.url + BuildImageThumbnailSuffix("jpg", 10, 10), path, count);
+        CHECK(told == 0);
+    });
+    WaitFor([&] { return told == 3; });
+    CHECK(IsWhole(path));
+    Road::OnUi([&] {
+        GetPictureLoader().Load(poster.url, path, count);
+        CHECK(told == 4);
+    });
+    CHECK(poster.TimesAsked() == 1);
+}
+
+TEST_CASE("a picture that breaks off leaves nothing behind and is tried again")
+{
+    const Poster poster("half.jpg");
+    const std::wstring path = PictureCachePath(poster.url);
+    Road::Get().Weather(R"({"path":")" + poster.path + R"(","times":2,"part":0.5})");
+    const std::size_t files = FilesIn(FileSystem::get_album_cache_dir());
+    std::atomic<bool> told = false;
+    Road::OnUi([&] { GetPictureLoader().Load(poster.url, path, [&](bool ok) { told = ok && IsWhole(path); }); });
+    WaitFor([&] { return told.load(); });
+    CHECK(poster.TimesAsked() == 3);
+    CHECK(FilesIn(FileSystem::get_album_cache_dir()) == files + 1);
+}
+
+TEST_CASE("a dead address is left alone after six tries")
+{
+    const std::string path = "/files/missing.jpg";
+    const std::string url = "https://" + Road::Get().service.Host() + path;
+    std::atomic<int> refused = 0;
+    const auto count = [&](bool ok) { refused += !ok; };
+    Road::OnUi([&] { GetPictureLoader().Load(url, PictureCachePath(url), count); });
+    WaitFor([&] { return refused == 1; });
+    Road::OnUi([&] {
+        GetPictureLoader().Load(url, PictureCachePath(url), count);
+        CHECK(refused == 2);
+    });
+    CHECK(Road::Get().Noted(path).size() == 6);
+}
+
+TEST_CASE("a picture whose cards are gone is not fetched")
+{
+    const Poster poster("gone.jpg");
+    Road::Get().Weather(R"({"path":"/files/slow*","delay":300})");
+    int told = 0;
+    auto owner = std::make_unique<Owner>();
+    Road::OnUi([&] {
+        for (int i = 0; i < 6; ++i) {
+            const Poster slow("slow" + std::to_string(i) + ".jpg");
+            GetPictureLoader().Load(slow.url, PictureCachePath(slow.url), [&](bool) { ++told; });
+        }
+        GetPictureLoader().Load(poster.url, PictureCachePath(poster.url), owner->ToWeakCallback([&](bool) { ++told; }));
+        owner.reset();
+    });
+    WaitFor([&] { return told == 6; });
+    Road::Settle();
+    CHECK(poster.TimesAsked() == 0);
+}
+
+TEST_CASE("files come whole or not at all")
+{
+    const Poster file("text.srt");
+    const std::wstring path = FileSystem::get_subtitle_cache_dir() + L"a.srt";
+    std::filesystem::create_directories(FileSystem::get_subtitle_cache_dir());
+    Road::Get().Weather(R"({"path":"/files/text.srt","times":1,"status":500})");
+    std::promise<std::string> key;
+    CDataCenter::GetInstance().DownloadSubtitle(file.url, "id", path, [&](bool ok, auto size, auto& id, auto&) {
+        CHECK(ok);
+        CHECK(size == 5000);
+        key.set_value(id);
+    });
+    CHECK(key.get_future().get() == "id");
+
+    for (const auto& [url, size] : {std::pair{file.url, 5000}, {file.url + "x", 0}, {"https://127.0.0.1:1/a", 0}}) {
+        std::promise<std::size_t> got;
+        CDataCenter::GetInstance().DownloadFile(url, L"",
+                                                [&](auto& body, auto&, auto&) { got.set_value(body.size()); });
+        CHECK(got.get_future().get() == size);
+    }
+}
+
+TEST_CASE("a video goes on where it stopped, and stops when the client quits")
+{
+    using namespace utility::net;
+    const Poster film("film.mkv");
+    const std::wstring path = FileSystem::get_appdata_dir() + L"film.mkv";
+    FileSystem::save_local_string_file(path, std::string(2000, 'p'));
+    std::promise<std::int64_t> finished;
+    CDataCenter::GetInstance().DownloadVideoFile(
+        film.url, path, 2000, [&](auto&, auto&, auto&, DownloadState state, std::int64_t offset, auto...) {
+            if (state == DownloadState::Finished)
+                finished.set_value(offset);
+            return DownloadCallbackState::Continue;
+        });
+    CHECK(finished.get_future().get() == 2000);
+    CHECK(IsWhole(path));
+
+    const Poster large("large.mkv", 5'000'000);
+    Road::Get().Weather(R"({"path":"/files/large.mkv","rate":1000000})");
+    std::atomic<int> reports = 0;
+    CDataCenter::GetInstance().DownloadLargeFile(large.url, path, [&](auto&&...) {
+        ++reports;
+        GetAppGlobalState().quitting = true; // never ends again: the last test
+        return DownloadCallbackState::Continue;
+    });
+    std::promise<void> free;
+    nbase::PostTaskToThread(uthread::LARGE_FILE, [&] { free.set_value(); });
+    free.get_future().wait();
+    CHECK(reports == 1);
+    CHECK(FileSystem::get_file_size(path) < 2'000'000);
+}

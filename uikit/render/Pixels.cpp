@@ -9,15 +9,19 @@ namespace ui {
 
 namespace {
 
-// One pass over one row or column: each value becomes the mean of itself and its neighbours on both sides.
-void BlurLine(unsigned char* line, int count, std::ptrdiff_t step, int reach, std::vector<unsigned char>& copy)
+// One pass over one row or column: each value becomes the mean of itself and its neighbours on both sides. A picture
+// goes on beyond its edges as it ends there, a mask is empty outside.
+void BlurLine(unsigned char* line, int count, std::ptrdiff_t step, int reach, bool mask,
+              std::vector<unsigned char>& copy)
 {
     copy.resize(count);
     for (int i = 0; i < count; ++i)
         copy[i] = line[i * step];
     const unsigned window = 2 * reach + 1;
     const unsigned scale = (1u << 16) / window;
-    const auto at = [&](int i) { return unsigned(copy[std::clamp(i, 0, count - 1)]); };
+    const auto at = [&](int i) {
+        return mask && (i < 0 || i >= count) ? 0u : unsigned(copy[std::clamp(i, 0, count - 1)]);
+    };
     unsigned sum = 0;
     for (int i = -reach; i <= reach; ++i)
         sum += at(i);
@@ -126,9 +130,9 @@ void BlurPixels(cairo_surface_t* surface, UiRect rect, int radius)
     for (int pass = 0; pass < 3; ++pass) {
         for (int y = 0; y < height; ++y)
             for (int channel = 0; channel < channels; ++channel)
-                BlurLine(work.data() + y * row + channel, width, channels, reach, copy);
+                BlurLine(work.data() + y * row + channel, width, channels, reach, channels == 1, copy);
         for (int x = 0; x < row; ++x)
-            BlurLine(work.data() + x, height, row, reach, copy);
+            BlurLine(work.data() + x, height, row, reach, channels == 1, copy);
     }
     for (int y = rect.top; y < rect.bottom; ++y)
         std::copy_n(work.data() + (y - read.top) * row + (rect.left - read.left) * channels, rect.GetWidth() * channels,

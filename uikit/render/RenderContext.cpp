@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <numbers>
@@ -45,11 +46,22 @@ const std::vector<unsigned char>& GetCornerCoverage(int width, int height)
 }
 
 // The shadow's strength at each pixel: nothing at the rim, all of it at 70 % of the way to the centre, then softened.
-using ShadowKey = std::tuple<int, int, int, int, int, int, bool>; // size, corner ellipse, blur size and radius, exclude
+struct ShadowShape {
+    CSize size;
+    CSize corner; // of the corner's ellipse
+    int blur_radius = 0;
+    UiRect hole; // the control itself, under which nothing is painted; empty: no hole
 
-Surface MakeShadowMask(const ShadowKey& key)
+    auto operator<=>(const ShadowShape& other) const { return Key() <=> other.Key(); }
+    std::array<int, 9> Key() const
+    {
+        return {size.cx, size.cy, corner.cx, corner.cy, blur_radius, hole.left, hole.top, hole.right, hole.bottom};
+    }
+};
+
+Surface MakeShadowMask(const ShadowShape& shape)
 {
-    const auto [width, height, corner_width, corner_height, blur_size, blur_radius, exclude] = key;
+    const auto [width, height] = shape.size;
     Surface mask(cairo_image_surface_create(CAIRO_FORMAT_A8, width, height), cairo_surface_destroy);
     if (cairo_surface_status(mask.get()) != CAIRO_STATUS_SUCCESS)
         return nullptr;
@@ -57,8 +69,8 @@ Surface MakeShadowMask(const ShadowKey& key)
     const int stride = cairo_image_surface_get_stride(mask.get());
     const double half_width = width / 2.0;
     const double half_height = height / 2.0;
-    const double radius_x = std::min(corner_width / 2.0, half_width);
-    const double radius_y = std::min(corner_height / 2.0, half_height);
+    const double radius_x = std::min(shape.corner.cx / 2.0, half_width);
+    const double radius_y = std::min(shape.corner.cy / 2.0, half_height);
 
     // How far a point lies on the way from the centre (0) to the rim (1).
     const auto way_to_rim = [&](double x, double y) {
@@ -83,16 +95,14 @@ Surface MakeShadowMask(const ShadowKey& key)
     }
     cairo_surface_mark_dirty(mask.get());
 
-    const int inset = std::abs(blur_size);
-    const UiRect inner(inset, inset, width - inset, height - inset);
-    if (exclude && !inner.IsEmpty()) {
+    BlurPixels(mask.get(), {{0, 0}, shape.size}, shape.blur_radius);
+    if (!shape.hole.IsEmpty()) {
         const CairoPtr cairo(cairo_create(mask.get()));
         cairo_set_operator(cairo.get(), CAIRO_OPERATOR_CLEAR);
-        AddRoundRect(cairo.get(), inner.left, inner.top, inner.GetWidth(), inner.GetHeight(), corner_width / 2.0,
-                     corner_height / 2.0);
+        AddRoundRect(cairo.get(), shape.hole.left, shape.hole.top, shape.hole.GetWidth(), shape.hole.GetHeight(),
+                     shape.corner.cx / 2.0, shape.corner.cy / 2.0);
         cairo_fill(cairo.get());
     }
-    BlurPixels(mask.get(), inner, blur_radius);
     return mask;
 }
 
@@ -424,10 +434,13 @@ public:
         shadow.Inflate(blur_size, blur_size);
         if (disabled_ || shadow.IsEmpty() || color >> 24 == 0 || IsClippedOut(shadow))
             return;
-        static LruCache<ShadowKey, Surface> masks(32);
-        const ShadowKey key(shadow.GetWidth(), shadow.GetHeight(), round_size.cx, round_size.cy, blur_size, blur_radius,
-                            exclude);
-        const Surface& mask = masks.Get(key, [&] { return MakeShadowMask(key); });
+        ShadowShape shape{shadow.GetSize(), round_size, blur_radius, {}};
+        if (exclude) {
+            shape.hole = rect;
+            shape.hole.Offset(-shadow.left, -shadow.top);
+        }
+        static LruCache<ShadowShape, Surface> masks(32);
+        const Surface& mask = masks.Get(shape, [&] { return MakeShadowMask(shape); });
         if (!mask)
             return;
         SetSource(cairo_.get(), color);

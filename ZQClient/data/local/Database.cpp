@@ -75,10 +75,14 @@ Database::Database(const std::wstring& file)
             LOG(ERROR) << "Database::Database set aside a damaged file: " << path;
             pool_.at(0).close();
             std::filesystem::rename(path, path + ".damaged");
-            std::filesystem::remove(path + "-journal");
+            for (const char* beside : {"-journal", "-wal", "-shm"})
+                std::filesystem::remove(path + beside);
             Open(path);
         }
         chmod(path.c_str(), S_IRUSR | S_IWUSR);
+        // A write need not wait for the disk: a running download makes dozens in a second, on the UI thread.
+        pool_.at(0) << "PRAGMA journal_mode=WAL";
+        pool_.at(0) << "PRAGMA synchronous=NORMAL";
     } catch (const std::exception& error) {
         LOG(ERROR) << "Database::Database keeps everything in memory, can't use " << path << ": " << error.what();
         pool_.at(0).close();

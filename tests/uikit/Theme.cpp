@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <set>
 
 #include "uikit/core/LangStrings.h"
@@ -38,7 +39,7 @@ std::set<std::string> Keys(const std::filesystem::path& file)
 
 } // namespace
 
-TEST_CASE("The theme defines what its own classes name")
+TEST_CASE("The theme defines the fonts and colours that everything falls back on")
 {
     UiResources::Startup(Wide(Resources()) + L"/", {}, false, L"themes/default", L"lang/en");
     CHECK(UiResources::GetTextColor(L"app_default_hot_color") == 0xFF3DDBC4);
@@ -51,29 +52,58 @@ TEST_CASE("The theme defines what its own classes name")
 
     XmlDocument theme;
     REQUIRE(theme.LoadFromFile(L"global.xml"));
-    int classes = 0;
-    for (XmlNode node = theme.GetRoot().GetChild(); node.IsValid(); node = node.GetSibling()) {
-        if (std::wstring(node.GetName()) != L"Class")
-            continue;
-        ++classes;
+    for (XmlNode node = theme.GetRoot().GetChild(); node.IsValid(); node = node.GetSibling())
+        for (int i = 0; i < node.GetAttributeCount(); ++i)
+            if (std::wstring(node.GetAttributeName(i)).ends_with(L"color"))
+                CHECK(UiResources::GetTextColor(node.GetAttributeValue(i)) != 0);
+}
+
+TEST_CASE("Layouts name only pictures, fonts, classes and texts that are there")
+{
+    const std::set<std::string> texts = Keys(Resources() / "lang/en/gdstrings.ini");
+    std::set<std::wstring> classes; // also those that a window defines for the layouts it includes
+    const std::function<void(const XmlNode&)> collect = [&](const XmlNode& node) {
+        std::wstring name;
+        if (std::wstring(node.GetName()) == L"Class" && node.GetAttributeValueByName(L"name", name))
+            classes.insert(name);
+        for (XmlNode child = node.GetChild(); child.IsValid(); child = child.GetSibling())
+            collect(child);
+    };
+    std::wstring folder;
+    const std::function<void(const XmlNode&)> check = [&](const XmlNode& node) {
         for (int i = 0; i < node.GetAttributeCount(); ++i) {
             const std::wstring name = node.GetAttributeName(i);
             const std::wstring value = node.GetAttributeValue(i);
-            CAPTURE(TextUtil::UnicodeToMBCS(value));
-            if (name.ends_with(L"color"))
-                CHECK(UiResources::GetTextColor(value) != 0);
+            CAPTURE(TextUtil::UnicodeToMBCS(name + L"=" + value));
             if (name == L"font")
                 CHECK(UiResources::GetFontInfo(value));
             if (name == L"class")
-                CHECK_FALSE(UiResources::GetClassAttributes(value).empty());
-            if (name.ends_with(L"image")) {
+                for (const std::wstring& one : TextUtil::Split(value, L" "))
+                    CHECK(classes.contains(one));
+            if (name.ends_with(L"textid") && value.starts_with(L"STR"))
+                CHECK(texts.contains(TextUtil::UnicodeToMBCS(value)));
+            if (name.ends_with(L"image") && !value.empty()) {
                 ImageDrawParams image;
                 image.SetImageString(value);
-                CHECK_FALSE(UiResources::FindImageFile(UiResources::GetResourcePath() + image.file).empty());
+                CHECK_FALSE(UiResources::FindImageFile(UiResources::GetImageFullPath(image.file, folder)).empty());
             }
         }
+        for (XmlNode child = node.GetChild(); child.IsValid(); child = child.GetSibling())
+            check(child);
+    };
+    const std::filesystem::path theme = Resources() / "themes/default";
+    for (const auto& visit : {collect, check}) {
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(theme)) {
+            if (entry.path().extension() != ".xml")
+                continue;
+            CAPTURE(entry.path().string());
+            folder = Wide(std::filesystem::relative(entry.path().parent_path(), theme)) + L"/";
+            XmlDocument layout;
+            CHECK_MESSAGE(layout.LoadFromFile(Wide(entry.path())), layout.GetLastErrorMessage());
+            visit(layout.GetRoot());
+        }
     }
-    CHECK(classes > 10);
+    CHECK(classes.size() > 10);
 }
 
 TEST_CASE("Every picture of the theme can be drawn")

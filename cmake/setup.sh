@@ -81,7 +81,7 @@ start_virtual_desktop() {
 start_standin() {
     local lines address
     say "Starting the stand-in for the service"
-    exec {lines}< <(exec build/vemo-standin --port 0)
+    exec {lines}< <(exec build/vemo-standin --port 0 --draw-ahead)
     background+=($!)
     read -r address <&"$lines" || { say "The stand-in did not start"; return 1; }
     say "It answers at $address"

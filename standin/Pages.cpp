@@ -1,5 +1,7 @@
 #include "standin/Records.h"
 
+#include <algorithm>
+
 // Start-up and the channel pages.
 namespace standin {
 
@@ -9,12 +11,16 @@ namespace {
 
 json::value NavigationBar(Call& call)
 {
+    const json::value hidden = call.service.Wish("hidden");
     json::array items;
-    for (const Channel& channel : call.GetCatalogue().Channels())
+    for (const Channel& channel : call.GetCatalogue().Channels()) {
+        if (hidden.is_array() && std::ranges::count(hidden.as_array(), json::value(channel.id)) > 0)
+            continue;
         items.push_back({{"id", channel.id},
                          {"name", channel.name.In(call.language)},
                          {"cnName", channel.name.In(Language::Chinese)},
                          {"redirectContentType", channel.type}});
+    }
     return {{"navigationBarItemList", items}};
 }
 

@@ -62,6 +62,8 @@ const char* Reason(int status)
         return "OK";
     case 206:
         return "Partial Content";
+    case 302:
+        return "Found";
     case 404:
         return "Not Found";
     case 416:

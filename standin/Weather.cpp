@@ -65,6 +65,10 @@ void Weather::Spoil(const json::value& rule, Answer& answer)
         answer.body = *body;
         answer.content = nullptr;
     }
+    if (const auto location = Effect<std::string>(rule, "location")) {
+        answer.status = 302;
+        answer.headers.emplace_back("Location", *location);
+    }
     if (!Effect<bool>(rule, "overtaken").value_or(false))
         return;
 

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <string>
+
+#include "ZQClient/data/channel/AlbumStruct.h"
+#include "ZQClient/ui/cards/AlbumMarks.h"
+#include "ZQClient/ui/cards/CardActions.h"
+#include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "ZQClient/ui/cards/WantedPicture.h"
+#include "uikit/controls/Button.h"
+
+// What the small labels over a poster show.
+struct AlbumExtraInfo {
+    int resourceStatus = -1;
+    int resourceNum = 0;
+    float score = 0;
+    channel::CornerInfoMap cornerInfoList;
+    int category = 0;
+};
+
+// A poster with its title, and the base of all cards with one. Clicking it plays the album. The poster is fetched when
+// the card is laid out in its window, or when its row comes into view.
+//
+//     auto* card = new CAlbumBox;
+//     list->Add(card); // builds it
+//     card->SetAlbumData(album);
+//     card->ShowRankInfo(card->HasRankInfo());
+//     card->SetItemSize({190, 331});
+//     card->CopyContext(*row);
+class CAlbumBox : public CCustomBaseBox {
+public:
+    enum ScorePosition { ScoreTopLeft = 0, ScoreBottom = 1 };
+
+    bool CustomInit() override;
+    void SetPos(ui::UiRect rect) override;
+    void Clear() override;
+    void SetItemSize(ui::CSize size) override;
+    void ShowRankInfo(bool show) override; // after SetAlbumData
+    bool HasRankInfo() const override { return album_.hasRankInfo; }
+
+    virtual void SetAlbumData(const channel::AlbumStruct& album);
+    const channel::AlbumStruct& GetAlbum() const { return album_; }
+    virtual void SetExtraInfo(const AlbumExtraInfo& info);
+    virtual void ShowScore(bool show, int position);
+    virtual void AttachClick(const ui::EventCallback& callback); // runs after a click that plays
+
+    void HandlePosterImage(); // fetches the poster, wherever the card is
+    void EnableHotScale();    // the poster grows under the mouse
+    void SetCornerFont(const std::wstring& font) { corner_font_ = font; }
+
+protected:
+    // How the picture server makes the poster, and what marks its file where there are several sizes.
+    virtual std::string GetPosterUrlSuffix() const;
+    virtual std::string GetPosterCacheSuffix() const { return {}; }
+    virtual void ShowPoster(const std::wstring& path);
+
+    static AlbumExtraInfo MakeExtraInfo(const channel::AlbumStruct& album);
+    void BindPlayClick(); // to poster and title
+    void ApplyHotScale();
+    void ClearAlbum(); // poster, texts and labels, but not where the card is shown
+    void ClearExtraInfo();
+    bool OnClick() { return PlayOnClick(*this, GetContent()); }
+    CardContent GetContent() const { return {album_.id, album_.category, album_.title}; }
+
+    channel::AlbumStruct album_;
+    bool load_only_in_window_ = true; // cards that are always seen switch it off
+
+    ui::ButtonBox* poster_ = nullptr;
+    ui::VBox* placeholder_ = nullptr;
+    ui::Button* title_ = nullptr;
+    ui::Button* desc_ = nullptr;
+    ui::Control* poster_gap_ = nullptr;
+
+private:
+    struct Overlay { // any of them may be missing
+        ui::HBox* bottom_mask = nullptr;
+        ui::Label* bottom_score = nullptr;
+        ui::Label* top_score = nullptr;
+        ui::Label* episodes = nullptr;
+        ui::HBox* corner = nullptr;
+    };
+    Overlay& GetOverlay(); // looked up when first used
+    void UpdateBottomMask();
+
+    Overlay overlay_;
+    bool has_overlay_ = false;
+    ui::HBox* rank_box_ = nullptr;
+    CRankStrip rank_;
+    bool is_poster_shown_ = false;
+    bool has_hot_scale_ = false;
+    std::wstring corner_font_ = L"system_bold_16";
+    CWantedPicture wanted_poster_;
+};

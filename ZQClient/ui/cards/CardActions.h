@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "ZQClient/data/channel/HistoryStruct.h"
+
+class CCustomBaseBox;
+
+// What a click on a card does, whatever the card looks like.
+
+struct CardContent {
+    std::uint64_t id = 0;
+    int category = 0; // 0 film, 1 series
+    std::wstring title;
+};
+
+// What was watched last of the content, as far as this computer knows.
+std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64_t content_id);
+
+// Plays the content from where the viewer stopped, and reports the click. False, and nothing happens, when there is no
+// player yet or no content.
+bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content);
+// The same from the start.
+bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content);
+
+// Only tells that the card was clicked.
+void ReportContentClick(const CCustomBaseBox& card, const CardContent& content);
+// As usage events name it; empty for another category.
+std::string GetContentType(int category);
+
+// A link of the service: to a page outside, or to a place in the client. False when it is neither.
+bool FollowJump(const CCustomBaseBox& card, const std::string& address);
+void OpenVipFromCard(const CCustomBaseBox& card);

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <functional>
+#include <initializer_list>
+#include <string>
+
+#include "ZQClient/frame/player/PlayRecord.h"
+#include "uikit/controls/Box.h"
+#include "uikit/core/UiResources.h"
+
+// A control that a box uses of its layout file: its name there, and the member that is to point to it.
+struct SkinPart {
+    enum Need { Required, Optional };
+
+    template <class Type>
+    SkinPart(const wchar_t* name, Type*& member, Need need = Required)
+        : find([name, &member, need](ui::Box* skin) {
+              if (need == Required)
+                  member = skin ? skin->FindSubControl<Type>(name) : nullptr; // says in the log what is missing
+              else
+                  member = skin ? dynamic_cast<Type*>(skin->FindSubControl(name)) : nullptr;
+              return member || need == Optional;
+          })
+    {
+    }
+
+    std::function<bool(ui::Box* skin)> find; // no skin: the member is cleared
+};
+
+// The base of every card and of every row of cards. Its content comes from a layout file, built when the box first
+// stands in a window; until then its data operations do nothing. It also knows where it was shown, for usage events: a
+// page tells its rows, and a row its cards.
+class CCustomBaseBox : public ui::Box {
+public:
+    // In which of its pools a page keeps the box for later.
+    enum Kind { NoKind = 0, AlbumRow = 1, SubscribeRow = 2, BlockRow = 3, Banner = 4, EmptyPage = 8 };
+
+    explicit CCustomBaseBox(Kind kind = NoKind);
+
+    void Init() override;
+    virtual bool CustomInit() { return true; } // again at the next Init when it fails
+    bool IsBuilt() const { return is_built_; }
+    Kind GetKind() const { return kind_; }
+
+    // ---- What a page asks of its boxes, whatever they are
+    virtual void LoadVisibleImages() {} // the row has come into view
+    virtual void ResetContent() { SetSourceLocation(0); }
+    virtual void AdjustToScreen(int /*width*/, int /*height*/) {} // of the main window
+    virtual void Clear();                                         // before it is used again
+    virtual void SetItemSize(ui::CSize /*size*/) {}
+    virtual void SetCardSize(ui::CSize /*size*/) {}
+    virtual void ReportExposure() {}
+    virtual void ShowRankInfo(bool /*show*/) {}
+    virtual bool HasRankInfo() const { return false; }
+
+    // ---- Where it is shown. A channel and a section may have a prefix, mostly their number.
+    void SetSourcePage(const std::string& page) { source_.page = page; }
+    void SetSourceChannel(const std::string& channel) { source_.channel = channel; }
+    void SetSourceChannelPrefix(const std::string& prefix) { source_.channelPrefix = prefix; }
+    void SetSourceSection(const std::string& section) { source_.section = section; }
+    void SetSourceSectionPrefix(const std::string& prefix) { source_.sectionPrefix = prefix; }
+    void SetSourceGroup(const std::string& group) { source_group_ = group; }
+    void SetSourceLocation(int index) { source_location_ = index; } // in its row or list
+    void CopyContext(const CCustomBaseBox& from);
+
+    PlaySourceInfo GetSource(const std::wstring& title = {}) const;
+    const std::string& GetSourceGroup() const { return source_group_; }
+    int GetSourceLocation() const { return source_location_; }
+
+protected:
+    // Builds the layout file and finds its controls. Without one that is required the box stays empty. Elements that
+    // the toolkit does not know are made by `create`, or else by the window.
+    bool BuildSkin(const std::wstring& file, std::initializer_list<SkinPart> parts,
+                   ui::CreateControlCallback create = {});
+
+    bool is_exposure_reported_ = false;
+
+private:
+    Kind kind_;
+    bool is_built_ = false;
+    PlaySourceInfo source_; // without a title
+    std::string source_group_;
+    int source_location_ = 0;
+};

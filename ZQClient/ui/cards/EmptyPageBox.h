@@ -1,0 +1,10 @@
+#pragma once
+
+#include "ZQClient/ui/cards/CustomBaseBox.h"
+
+// Stands on a channel page that has no titles.
+class CEmptyPageBox : public CCustomBaseBox {
+public:
+    CEmptyPageBox() : CCustomBaseBox(EmptyPage) {}
+    bool CustomInit() override { return BuildSkin(L"ctx/EmptyPageUI.xml", {}); }
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "ZQClient/ui/cards/CardActions.h"
+#include "platform/nbase/WeakCallback.h"
+#include "platform/window/Messages.h"
+#include "uikit/controls/Button.h"
+
+// Posted to the window of the buttons when the service has taken a change: 1 reminds the viewer, 2 no longer does.
+inline constexpr UINT UWM_SIDEBAR_SUBSCRIBE_TOAST = WM_APP + 105;
+
+// The two buttons of a title that is not out yet: remind me, and don't. The one that can be used is shown.
+class CSubscribeButtons : public nbase::SupportWeakCallback {
+public:
+    // on_asked runs after each question to the service.
+    void Attach(ui::Button* subscribe, ui::Button* un_subscribe, std::function<void()> on_asked = {});
+    void Show(const CardContent& content, bool is_subscribed);
+
+private:
+    bool OnClick(bool subscribe);
+    void OnAnswer(const std::string& answer, std::uint64_t content_id, bool subscribe);
+    void ShowState(bool is_subscribed);
+
+    ui::Button* subscribe_ = nullptr;
+    ui::Button* un_subscribe_ = nullptr;
+    std::function<void()> on_asked_;
+    CardContent content_;
+};

@@ -9,11 +9,7 @@
 #include "uikit/controls/Combo.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/Progress.h"
-#if __has_include("uikit/controls/RichEdit.h")
 #include "uikit/controls/RichEdit.h"
-#else
-#define NO_RICH_EDIT
-#endif
 #include "uikit/controls/ScrollBar.h"
 #include "uikit/controls/Slider.h"
 #include "uikit/controls/TreeView.h"
@@ -246,12 +242,6 @@ double UIAScrollBarProvider::GetMaximum() const
     return static_cast<double>(static_cast<const ScrollBar*>(GetControl())->GetScrollRange());
 }
 
-#ifdef NO_RICH_EDIT
-bool UIARichEditProvider::IsPassword() const { return false; }
-std::wstring UIARichEditProvider::GetValue() const { return {}; }
-bool UIARichEditProvider::SetValue(const std::wstring&) { return false; }
-bool UIARichEditProvider::IsReadOnly() const { return true; }
-#else
 bool UIARichEditProvider::IsPassword() const
 {
     return static_cast<const RichEdit*>(GetControl())->IsPassword();
@@ -273,8 +263,6 @@ bool UIARichEditProvider::IsReadOnly() const
 {
     return static_cast<const RichEdit*>(GetControl())->IsReadOnly();
 }
-
-#endif
 
 // ---- Boxes
 

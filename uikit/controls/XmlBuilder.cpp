@@ -11,6 +11,7 @@
 #include "uikit/controls/Combo.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/Progress.h"
+#include "uikit/controls/RichEdit.h"
 #include "uikit/controls/ScrollBar.h"
 #include "uikit/controls/Slider.h"
 #include "uikit/controls/TabBox.h"
@@ -72,6 +73,7 @@ const std::unordered_map<std::wstring_view, Control* (*)()>& ControlTable()
         {L"OptionBox", New<OptionBox>},
         {L"ScrollBar", New<ScrollBar>},
         {L"Progress", New<Progress>},
+        {L"RichEdit", New<RichEdit>},
         {L"Slider", New<Slider>},
         {L"CircleProgress", New<CircleProgress>},
     };

@@ -6,11 +6,7 @@
 #include "uikit/controls/Box.h"
 #include "uikit/controls/Button.h"
 #include "uikit/controls/Combo.h"
-#if __has_include("uikit/controls/RichEdit.h")
 #include "uikit/controls/RichEdit.h"
-#else
-#define NO_RICH_EDIT
-#endif
 #include "uikit/controls/XmlBuilder.h"
 #include "uikit/core/TextUtil.h"
 
@@ -21,11 +17,8 @@ namespace {
 // Stays clickable in the band that moves the window.
 bool TakesClicks(Control* control)
 {
-#ifndef NO_RICH_EDIT
-    if (dynamic_cast<RichEdit*>(control))
-        return true;
-#endif
-    return dynamic_cast<Button*>(control) || dynamic_cast<ButtonBox*>(control) || dynamic_cast<Combo*>(control);
+    return dynamic_cast<RichEdit*>(control) || dynamic_cast<Button*>(control) || dynamic_cast<ButtonBox*>(control) ||
+           dynamic_cast<Combo*>(control);
 }
 
 } // namespace

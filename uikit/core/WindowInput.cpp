@@ -2,11 +2,7 @@
 
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Box.h"
-#if __has_include("uikit/controls/RichEdit.h")
 #include "uikit/controls/RichEdit.h"
-#else
-#define NO_RICH_EDIT
-#endif
 #include "uikit/core/Window.h"
 
 namespace ui {
@@ -15,12 +11,8 @@ namespace {
 
 bool TakesTab(Control* control)
 {
-#ifdef NO_RICH_EDIT
-    return control == nullptr;
-#else
     const auto* edit = dynamic_cast<RichEdit*>(control);
     return edit && edit->IsVisible() && edit->IsEnabled() && edit->IsWantTab();
-#endif
 }
 
 void TellAssistivePrograms(Control* control, bool focused)

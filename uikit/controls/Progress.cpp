@@ -146,9 +146,6 @@ void Progress::SetMarquee(bool value)
     marquee_ = value;
     marquee_position_ = 0;
     marquee_timer_.Cancel();
-    if (marquee_)
-        TimerQueue::Instance()->AddTimer(
-            marquee_timer_.GetWeakFlag(), [this] { Play(); }, kMarqueeInterval, TimerQueue::kForever);
     Invalidate();
 }
 
@@ -163,6 +160,15 @@ void Progress::Play()
 
 void Progress::PaintMarquee(IRenderContext& context)
 {
+    // Each picture asks for the next, so that nothing runs while nobody sees it.
+    if (!marquee_timer_.HasUsed())
+        TimerQueue::Instance()->AddTimer(
+            marquee_timer_.GetWeakFlag(),
+            [this] {
+                marquee_timer_.Cancel();
+                Play();
+            },
+            kMarqueeInterval);
     const std::uint32_t color = GetColor(progress_color_);
     const int from = std::max(marquee_position_, 0);
     const int to = marquee_position_ + marquee_width_;

@@ -229,6 +229,9 @@ private:
 
     void Layout();
     void Draw();
+    void DrawFocusRing(const UiRect& piece);
+    UiRect GetFocusRing() const; // empty when there is none
+    void InvalidateFocusRing() { Invalidate(GetFocusRing()); }
     void Present();
     void InvalidateScreen(); // the picture is right, but the screen shows something else
     void OnFadeInStep(int value);
@@ -273,7 +276,8 @@ private:
     CPoint last_mouse_point_{-1, -1};
     bool mouse_tracking_ = false;
     bool captured_ = false;
-    bool swallow_tab_ = false; // the character of a Tab that moved the focus
+    bool focus_by_key_ = false; // shows where the focus is
+    bool swallow_tab_ = false;  // the character of a Tab that moved the focus
 
     std::wstring resource_path_;
     std::map<std::wstring, std::wstring> classes_;

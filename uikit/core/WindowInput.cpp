@@ -15,6 +15,15 @@ bool TakesTab(Control* control)
     return edit && edit->IsVisible() && edit->IsEnabled() && edit->IsWantTab();
 }
 
+bool IsEdit(const Control* control)
+{
+#ifdef NO_RICH_EDIT
+    return control == nullptr;
+#else
+    return dynamic_cast<const RichEdit*>(control) != nullptr;
+#endif
+}
+
 void TellAssistivePrograms(Control* control, bool focused)
 {
     if (control && control->HasUIAProvider())
@@ -182,6 +191,8 @@ void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
     const nbase::WeakFlag alive = GetWeakFlag();
     const CPoint point = PointFromLParam(lParam);
     HideTooltip();
+    InvalidateFocusRing();
+    focus_by_key_ = false;
     platform::SetFocus(hwnd_);
     if (alive.expired())
         return;
@@ -296,6 +307,7 @@ void Window::DropFocus()
     const ControlRef control = focus_;
     if (!control)
         return;
+    InvalidateFocusRing();
     control->SendEvent(EventType::InternalKillFocus);
     focus_ = nullptr;
     TellAssistivePrograms(control, false);
@@ -328,17 +340,24 @@ bool Window::MoveFocusByTab(bool forward)
         platform::InvalidateRect(hwnd_, nullptr);
         return true;
     }
-    if (Control* next = NextTabStop(forward))
+    if (Control* next = NextTabStop(forward)) {
+        InvalidateFocusRing();
+        focus_by_key_ = true;
+        const nbase::WeakFlag alive = GetWeakFlag();
         SetFocusControl(next);
+        if (!alive.expired())
+            InvalidateFocusRing();
+    }
     return true;
 }
 
-// Past the last one comes the first, and the other way round.
+// Past the last one comes the first, and the other way round. Only what answers keys counts: every plain box and label
+// would be a stop otherwise.
 Control* Window::NextTabStop(bool forward) const
 {
     std::vector<Control*> stops;
     const auto collect = [&stops](Control* control) -> Control* {
-        if (control->GetControlFlags() & 1)
+        if (control->GetControlFlags() & 1 && (control->IsKeyboardEnabled() || IsEdit(control)))
             stops.push_back(control);
         return nullptr;
     };

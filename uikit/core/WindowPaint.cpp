@@ -15,6 +15,11 @@ namespace {
 // Beyond this many pieces one walk through the tree for all of them is cheaper.
 constexpr std::size_t kMostPieces = 8;
 
+// The focus ring; its corners follow the control's.
+constexpr int kRingWidth = 2;
+constexpr int kRingGap = 2;
+constexpr int kLeastRound = 8;
+
 bool IsSeen(const Control* control)
 {
     return control->IsVisible() && control->GetAlpha() > 0;
@@ -164,7 +169,35 @@ void Window::Draw()
         const AutoClip clip(*render_context_, piece);
         root_->Paint(*render_context_, piece);
         root_->PaintChild(*render_context_, piece);
+        DrawFocusRing(piece);
     }
+}
+
+// Around the control that the keyboard has reached. An edit shows its caret instead.
+UiRect Window::GetFocusRing() const
+{
+    const Control* control = focus_;
+    if (!focus_by_key_ || !control || !control->IsVisible() || control->GetCursorType() == CursorType::IBeam)
+        return {};
+    UiRect ring = control->GetPosWithScrollOffset();
+    ring.Inflate(kRingGap + kRingWidth, kRingGap + kRingWidth);
+    for (const Box* parent = control->GetParent(); parent; parent = parent->GetParent())
+        if (parent->IsScrollable())
+            ring.Intersect(parent->GetPosWithScrollOffset());
+    return ring;
+}
+
+void Window::DrawFocusRing(const UiRect& piece)
+{
+    const UiRect visible = Intersection(GetFocusRing(), piece);
+    if (visible.IsEmpty())
+        return;
+    const AutoClip clip(*render_context_, visible);
+    UiRect ring = focus_->GetPosWithScrollOffset();
+    ring.Inflate(kRingGap + kRingWidth / 2, kRingGap + kRingWidth / 2);
+    CSize round = focus_->GetBorderRound();
+    round = {std::max(round.cx, kLeastRound) + 2 * kRingGap, std::max(round.cy, kLeastRound) + 2 * kRingGap};
+    render_context_->DrawRoundRect(ring, round, kRingWidth, UiResources::GetTextColor(L"app_default_hot_color"));
 }
 
 void Window::Present()

@@ -27,25 +27,31 @@ Answer Call(GDBusConnection* bus, const std::string& program, const std::string&
                                               G_DBUS_CALL_FLAGS_NONE, kPatience, nullptr, nullptr));
 }
 
-// The accessibility bus; the session's bus knows where it is.
+using Connection = std::unique_ptr<GDBusConnection, Unref>;
+
+Connection ConnectTo(const char* address)
+{
+    const auto flags = static_cast<GDBusConnectionFlags>(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
+                                                         G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
+    return Connection(g_dbus_connection_new_for_address_sync(address, flags, nullptr, nullptr, nullptr));
+}
+
+// The accessibility bus; the session's bus knows where it is. Each desktop of a test has its own.
 GDBusConnection* Bus()
 {
-    static const std::unique_ptr<GDBusConnection, Unref> bus = [] {
-        const auto flags = static_cast<GDBusConnectionFlags>(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
-                                                             G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION);
-        const auto connect = [flags](const char* address) {
-            return std::unique_ptr<GDBusConnection, Unref>(
-                g_dbus_connection_new_for_address_sync(address, flags, nullptr, nullptr, nullptr));
-        };
-        const auto session = connect(g_getenv("DBUS_SESSION_BUS_ADDRESS"));
-        const Answer answer =
-            session ? Call(session.get(), "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress", nullptr)
-                    : nullptr;
-        const char* address = nullptr;
-        if (answer)
-            g_variant_get(answer.get(), "(&s)", &address);
-        return address ? connect(address) : nullptr;
-    }();
+    static std::string session_address;
+    static Connection bus;
+    const char* const now = g_getenv("DBUS_SESSION_BUS_ADDRESS");
+    if (!now || session_address == now)
+        return bus.get();
+    session_address = now;
+    const Connection session = ConnectTo(now);
+    const Answer answer =
+        session ? Call(session.get(), "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress", nullptr) : nullptr;
+    const char* address = nullptr;
+    if (answer)
+        g_variant_get(answer.get(), "(&s)", &address);
+    bus = address ? ConnectTo(address) : nullptr;
     return bus.get();
 }
 
@@ -243,8 +249,8 @@ std::vector<Element> Element::FindAll(const std::string& name) const
     GVariant* states = g_variant_new_array(G_VARIANT_TYPE_INT32, nullptr, 0);
     GVariant* roles = g_variant_new_array(G_VARIANT_TYPE_INT32, nullptr, 0);
     GVariant* interfaces = g_variant_new_array(G_VARIANT_TYPE_STRING, nullptr, 0);
-    GVariant* rule =
-        g_variant_new("(@aiia{ss}i@aii@asib)", states, kAll, &id, ATSPI_Collection_MATCH_ANY, roles, kAll, interfaces, kAll, FALSE);
+    GVariant* rule = g_variant_new("(@aiia{ss}i@aii@asib)", states, kAll, &id, ATSPI_Collection_MATCH_ANY, roles, kAll,
+                                   interfaces, kAll, FALSE);
     return ToElements(
         Ask(program_, path_, "Collection", "GetMatches",
             g_variant_new("(@(aiia{ss}iaiiasib)uib)", rule, ATSPI_Collection_SORT_ORDER_CANONICAL, 0, TRUE)));

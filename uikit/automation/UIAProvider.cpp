@@ -76,7 +76,8 @@ bool UIAControlProvider::IsEnabled() const
 
 bool UIAControlProvider::IsOffscreen() const
 {
-    return !control_->IsVisible();
+    const Window* window = control_->GetWindow();
+    return !control_->IsVisible() || !window || !platform::IsWindowVisible(window->GetHWND());
 }
 
 UiRect UIAControlProvider::GetBoundingRectangle() const

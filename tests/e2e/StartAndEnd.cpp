@@ -1,0 +1,82 @@
+#include <doctest/doctest.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "platform/window/Window.h"
+#include "tests/e2e/Viewer.h"
+
+namespace {
+
+constexpr UINT kQuitFromInstaller = 0x8400;
+constexpr std::uint32_t kWindowColor = 0x141516;
+
+// What the client's programs leave running.
+int CountProcesses(const std::string& name)
+{
+    int count = 0;
+    std::error_code error;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc", error)) {
+        const auto program = std::filesystem::read_symlink(entry.path() / "exe", error);
+        count += !error && program.filename() == name &&
+                 program.parent_path() == std::filesystem::read_symlink("/proc/self/exe").parent_path();
+    }
+    return count;
+}
+
+} // namespace
+
+TEST_CASE("The client starts, hides when it is closed, comes back with the next start and ends in order")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    const HWND window = viewer.MainWindow();
+    REQUIRE(window);
+
+    // Five sixths of the screen, in its middle.
+    const RECT place = viewer.reader.Find("main_frame").Place();
+    CHECK(place.right - place.left == 1600);
+    CHECK(place.bottom - place.top == 900);
+    CHECK(e2e::WaitUntil(
+        [&] { return desktop::IsNear(viewer.screen.Look().At(place.left + 8, place.bottom - 40), kWindowColor); }));
+
+    REQUIRE(viewer.Click("main_close_btn"));
+    CHECK(viewer.WaitUntilHidden());
+    viewer.screen.Look().Save("/tmp/e2e1.png");
+    CHECK(client.IsRunning());
+
+    e2e::Client second;
+    CHECK(second.WaitForEnd() == 0);
+    CHECK(viewer.MainWindow(5000) == window);
+    CHECK(client.IsRunning());
+
+    platform::PostMessage(window, kQuitFromInstaller, 0, 0);
+    CHECK(client.WaitForEnd() == 0);
+}
+
+TEST_CASE("A client without a service waits for it with its window open")
+{
+    e2e::Viewer viewer;
+    viewer.service.Stop();
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow(60000));
+    CHECK(viewer.reader.Find("loading_box"));
+
+    viewer.service.Start();
+    CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("loading_box", 0); }, 30000));
+}
+
+TEST_CASE("A killed client starts again and leaves nothing behind")
+{
+    e2e::Viewer viewer;
+    {
+        e2e::Client client;
+        REQUIRE(viewer.MainWindow());
+        client.Kill();
+    }
+    e2e::Client client;
+    CHECK(viewer.MainWindow());
+    CHECK(client.IsRunning());
+    client.Kill();
+    CHECK(CountProcesses("Tindrel") == 0);
+}

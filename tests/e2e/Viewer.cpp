@@ -1,0 +1,145 @@
+#include "tests/e2e/Viewer.h"
+
+#include <chrono>
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+#include <thread>
+
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <boost/json.hpp>
+
+#include "platform/window/Window.h"
+#include "utility/HttpClient.h"
+
+namespace e2e {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path DataFolder()
+{
+    return fs::path(std::getenv("XDG_DATA_HOME")) / "vemo-standin";
+}
+
+} // namespace
+
+bool WaitUntil(const std::function<bool()>& condition, int milliseconds)
+{
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > deadline)
+            return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    return true;
+}
+
+// ---- Program
+
+Program::Program(const std::string& name, const std::vector<std::string>& arguments)
+{
+    const std::string file = fs::read_symlink("/proc/self/exe").parent_path() / name;
+    std::vector<char*> values{const_cast<char*>(file.c_str())};
+    for (const std::string& argument : arguments)
+        values.push_back(const_cast<char*>(argument.c_str()));
+    values.push_back(nullptr);
+
+    id_ = fork();
+    if (id_ != 0)
+        return;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    execv(file.c_str(), values.data());
+    _exit(127);
+}
+
+bool Program::IsRunning()
+{
+    int status = 0;
+    if (!exit_code_ && waitpid(id_, &status, WNOHANG) == id_)
+        exit_code_ = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    return !exit_code_;
+}
+
+std::optional<int> Program::WaitForEnd(int milliseconds)
+{
+    WaitUntil([this] { return !IsRunning(); }, milliseconds);
+    return exit_code_;
+}
+
+void Program::Kill()
+{
+    if (!IsRunning())
+        return;
+    kill(id_, SIGKILL);
+    waitpid(id_, nullptr, 0);
+    exit_code_ = -1;
+}
+
+// ---- Service
+
+void Service::Start()
+{
+    const fs::path port_file = DataFolder() / "port";
+    fs::remove(port_file);
+    program_.emplace("vemo-standin", std::vector<std::string>{"--port", port_});
+    const bool is_up = WaitUntil([&] { return fs::exists(port_file) && fs::file_size(port_file) > 0; }, 30000);
+    if (!is_up)
+        throw std::runtime_error("the stand-in does not start");
+    std::ifstream(port_file) >> port_;
+}
+
+std::string Service::Control(const std::string& what, const std::string& body)
+{
+    utility::net::CHttpClient http;
+    std::string log;
+    std::string error;
+    const std::string url = "https://127.0.0.1:" + port_ + "/control/" + what;
+    return body.empty() ? http.Get(url, {}, log, error).body : http.Post(url, {}, body, log, error);
+}
+
+int Service::CountRequests(const std::string& path)
+{
+    boost::system::error_code error;
+    const boost::json::value requests = boost::json::parse(Control("requests?path=" + path), error);
+    return requests.is_array() ? static_cast<int>(requests.as_array().size()) : 0;
+}
+
+bool Service::WaitForRequest(const std::string& path, int count, int milliseconds)
+{
+    return WaitUntil([&] { return CountRequests(path) >= count; }, milliseconds);
+}
+
+// ---- Viewer
+
+bool Viewer::Click(const std::string& control)
+{
+    const desktop::Element element = reader.Find(control);
+    if (!element)
+        return false;
+    const RECT place = element.Place();
+    screen.Click({(place.left + place.right) / 2, (place.top + place.bottom) / 2});
+    return true;
+}
+
+HWND Viewer::MainWindow(int milliseconds)
+{
+    HWND window = nullptr;
+    const auto is_shown = [&] {
+        return (window = platform::FindWindow(L"VemoClientMainFrame", {})) && reader.Find("main_close_btn", 0);
+    };
+    return WaitUntil(is_shown, milliseconds) ? window : nullptr;
+}
+
+bool Viewer::WaitUntilHidden(int milliseconds)
+{
+    return WaitUntil([this] { return !reader.Find("main_close_btn", 0); }, milliseconds);
+}
+
+} // namespace e2e

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <sys/types.h>
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "tests/desktop/Desktop.h"
+#include "tests/desktop/ScreenReader.h"
+
+// The whole client as a viewer has it: its own program on a desktop of the test's own, against a stand-in service.
+//
+//     e2e::Viewer viewer;
+//     e2e::Client client;
+//     viewer.Click("main_refresh_btn");
+//     CHECK(viewer.service.WaitForRequest("/home/pc/getHome"));
+namespace e2e {
+
+// No message loop runs meanwhile: the test has no windows, and the screen reader's library bears none.
+bool WaitUntil(const std::function<bool()>& condition, int milliseconds = 5000);
+
+// A program from the folder of the tests. It ends with this object, and with the test.
+class Program {
+public:
+    Program(const std::string& name, const std::vector<std::string>& arguments);
+    ~Program() { Kill(); }
+    Program(const Program&) = delete;
+    Program& operator=(const Program&) = delete;
+
+    pid_t Id() const { return id_; }
+    bool IsRunning();
+    // Its exit code; none when it runs on, -1 when a signal ended it.
+    std::optional<int> WaitForEnd(int milliseconds = 10000);
+    void Kill();
+
+private:
+    pid_t id_ = 0;
+    std::optional<int> exit_code_;
+};
+
+class Client : public Program {
+public:
+    explicit Client(const std::vector<std::string>& arguments = {}) : Program("VemoClient", arguments) {}
+};
+
+// The stand-in. Its bad days and what it was asked are reached over its control path.
+class Service {
+public:
+    Service() { Start(); }
+
+    void Start(); // at the same address as before
+    void Stop() { program_.reset(); }
+
+    // The answer to a request to /control/..., which is a POST when it has a body.
+    std::string Control(const std::string& what, const std::string& body = {});
+    // For example {"path": "/home/pc/getHome", "delay": 2000, "times": 1}.
+    void Spoil(const std::string& rule) { Control("weather", rule); }
+    int CountRequests(const std::string& path);
+    bool WaitForRequest(const std::string& path, int count = 1, int milliseconds = 10000);
+
+private:
+    std::string port_ = "0";
+    std::optional<Program> program_;
+};
+
+class Viewer {
+public:
+    explicit Viewer(SIZE size = {1920, 1080}) : screen(desktop::Kind::Full, size) {}
+
+    desktop::Desktop screen;
+    desktop::ScreenReader reader;
+    Service service;
+
+    // A control that shows, by its name in the layout; a real mouse click on its middle.
+    bool Click(const std::string& control);
+    // The client's main window; none while there is none that can be seen.
+    HWND MainWindow(int milliseconds = 20000);
+    bool WaitUntilHidden(int milliseconds = 5000);
+};
+
+} // namespace e2e

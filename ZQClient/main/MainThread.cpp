@@ -6,21 +6,11 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/frame/shell/MainFrame.h"
 #include "ZQClient/pingback/PostLog.h"
-#include "ZQClient/ui/shell/LoadingRing.h"
+#include "ZQClient/ui/shell/SharedControls.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
-
-namespace {
-
-// What the layout files of any window may use beside the toolkit's own controls.
-ui::Control* CreateSharedControl(const std::wstring& name)
-{
-    return name == L"LoadingRing" ? new CLoadingRing : nullptr;
-}
-
-} // namespace
 
 MainThread::MainThread() : FrameworkThread(uthread::GetThreadName(uthread::UI), LoopKind::Ui) {}
 

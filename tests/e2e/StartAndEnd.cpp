@@ -42,7 +42,6 @@ TEST_CASE("The client starts, hides when it is closed, comes back with the next 
 
     REQUIRE(viewer.Click("main_close_btn"));
     CHECK(viewer.WaitUntilHidden());
-    viewer.screen.Look().Save("/tmp/e2e1.png");
     CHECK(client.IsRunning());
 
     e2e::Client second;

@@ -23,9 +23,18 @@ namespace {
 
 namespace fs = std::filesystem;
 
-fs::path DataFolder()
+fs::path UserFolder(const char* variable, const char* name)
 {
-    return fs::path(std::getenv("XDG_DATA_HOME")) / "vemo-standin";
+    return fs::path(std::getenv(variable)) / name;
+}
+
+// The window functions keep the first display that they see.
+desktop::Desktop& TheDesktop()
+{
+    static desktop::Desktop screen(desktop::Kind::Full, {1920, 1080});
+    for (const char* variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
+        fs::remove_all(UserFolder(variable, "vemo"));
+    return screen;
 }
 
 } // namespace
@@ -86,7 +95,7 @@ void Program::Kill()
 
 void Service::Start()
 {
-    const fs::path port_file = DataFolder() / "port";
+    const fs::path port_file = UserFolder("XDG_DATA_HOME", "vemo-standin") / "port";
     fs::remove(port_file);
     program_.emplace("vemo-standin", std::vector<std::string>{"--port", port_});
     const bool is_up = WaitUntil([&] { return fs::exists(port_file) && fs::file_size(port_file) > 0; }, 30000);
@@ -117,6 +126,8 @@ bool Service::WaitForRequest(const std::string& path, int count, int millisecond
 }
 
 // ---- Viewer
+
+Viewer::Viewer() : screen(TheDesktop()) {}
 
 bool Viewer::Click(const std::string& control)
 {

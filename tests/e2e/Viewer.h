@@ -65,11 +65,12 @@ private:
     std::optional<Program> program_;
 };
 
+// A viewer with a new machine: nothing of the client's is left from the test before.
 class Viewer {
 public:
-    explicit Viewer(SIZE size = {1920, 1080}) : screen(desktop::Kind::Full, size) {}
+    Viewer();
 
-    desktop::Desktop screen;
+    desktop::Desktop& screen; // 1920 x 1080; one for all tests of a process
     desktop::ScreenReader reader;
     Service service;
 

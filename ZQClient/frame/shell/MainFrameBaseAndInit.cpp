@@ -340,7 +340,6 @@ LRESULT CMainFrameBaseAndInit::OnSize(UINT message, WPARAM wParam, LPARAM lParam
         maxbtn_->SetFadeVisible(wParam == SIZE_RESTORED);
         restorebtn_->SetFadeVisible(wParam == SIZE_MAXIMIZED);
     }
-    platform::SetRoundCorners(GetHWND(), wParam == SIZE_MAXIMIZED ? SIZE{} : SIZE(GetRoundCorner()));
     return CChannelPageWindow::OnSize(message, wParam, lParam, handled);
 }
 

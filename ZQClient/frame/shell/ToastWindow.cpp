@@ -44,10 +44,10 @@ void CToastWindow::CenterOnParent(HWND target)
         CenterWindow();
         return;
     }
-    const ui::UiRect over = platform::GetWindowRect(target);
-    const ui::UiRect own = platform::GetWindowRect(GetHWND());
-    platform::SetWindowPos(GetHWND(), nullptr, over.GetCenter().x - own.GetWidth() / 2,
-                           over.GetCenter().y - own.GetHeight() / 2, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    const ui::CPoint middle = ui::UiRect(platform::GetWindowRect(target)).GetCenter();
+    const ui::CSize size = GetWindowPos().GetSize();
+    SetWindowPosXY(nullptr, middle.x - size.cx / 2, middle.y - size.cy / 2, 0, 0,
+                   SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CToastWindow::ShowWindow(bool show, bool take_focus)

@@ -23,7 +23,8 @@ void CLoadingRing::PaintStatusImage(ui::IRenderContext& context)
 {
     CircleProgress::PaintStatusImage(context);
     if (!std::exchange(waits_, true))
-        ui::TimerQueue::Instance()->AddTimer(GetWeakFlag(), [this] { Turn(); }, kTick);
+        ui::TimerQueue::Instance()->AddTimer(
+            GetWeakFlag(), [this] { Turn(); }, kTick);
 }
 
 // The arc grows to the whole ring, then its start follows its end.

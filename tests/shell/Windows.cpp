@@ -1,0 +1,154 @@
+#include <doctest/doctest.h>
+
+#include "ZQClient/frame/shell/LoadingToastWindow.h"
+#include "ZQClient/frame/shell/MessageBoxWindow.h"
+#include "ZQClient/frame/shell/NothingWindow.h"
+#include "ZQClient/frame/shell/ToastWindow.h"
+#include "ZQClient/frame/shell/WindowTools.h"
+#include "ZQClient/ui/shell/SharedControls.h"
+#include "platform/window/Window.h"
+#include "tests/desktop/Desktop.h"
+#include "uikit/controls/Control.h"
+#include "uikit/core/TimerQueue.h"
+#include "uikit/core/UiResources.h"
+#include "utility/FileSystem.h"
+
+namespace {
+
+// A desktop with a plain window of 800 x 600 that others open over.
+class Shell {
+public:
+    Shell()
+    {
+        static desktop::Desktop screen;
+        static const bool started = [] {
+            ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/",
+                                     CreateSharedControl, false, L"themes/default", L"lang/en");
+            return true;
+        }();
+        (void)started;
+        auto* window = new CNothingWindow(0);
+        CreateWindowLogged(*window, nullptr, L"owner", kPopupStyle, "Shell");
+        owner = window->GetHWND();
+        platform::SetWindowPos(owner, nullptr, 100, 100, 800, 600, SWP_SHOWWINDOW);
+    }
+    ~Shell() { platform::DestroyWindow(owner); }
+
+    HWND owner = nullptr;
+};
+
+// Runs the step as soon as the loop runs.
+void Soon(int milliseconds, std::function<void()> step)
+{
+    static nbase::WeakCallbackFlag flag;
+    ui::TimerQueue::Instance()->AddTimer(flag.GetWeakFlag(), std::move(step), static_cast<unsigned>(milliseconds));
+}
+
+ui::CSize ContentSize(const ui::Window& window)
+{
+    return window.GetWindowPos().GetSize();
+}
+
+} // namespace
+
+TEST_CASE("A message box gives the viewer's answer, blocks its owner meanwhile and leaves nothing")
+{
+    const Shell shell;
+    const struct {
+        const char* name;
+        void (*answer)(CMessageBoxWindow&);
+        bool is_ok;
+    } cases[] = {
+        {"OK", [](CMessageBoxWindow& box) { box.FindControl(L"msg_box_btn_ok")->SendEvent(ui::EventType::Click); },
+         true},
+        {"Cancel",
+         [](CMessageBoxWindow& box) { box.FindControl(L"msg_box_btn_cancel")->SendEvent(ui::EventType::Click); },
+         false},
+        {"closed by the system", [](CMessageBoxWindow& box) { box.PostMessage(WM_SYSCOMMAND, SC_CLOSE); }, false},
+        {"destroyed", [](CMessageBoxWindow& box) { platform::DestroyWindow(box.GetHWND()); }, false},
+        {"the client quits", [](CMessageBoxWindow&) { CHECK(CModalWindow::CancelAll()); }, false},
+    };
+    for (const auto& row : cases) {
+        CAPTURE(row.name);
+        std::string called;
+        auto* box = new CMessageBoxWindow(
+            CMessageBoxWindow::OkCancel, L"STRID_SURE_CLEAR_WATCH_HISTORY", L"", L"", L"", [&] { called = "ok"; },
+            [&] { called = "cancel"; });
+        HWND window = nullptr;
+        Soon(50, [&] {
+            window = box->GetHWND();
+            CHECK_FALSE(platform::IsWindowEnabled(shell.owner));
+            row.answer(*box);
+        });
+        CHECK(CMessageBoxWindow::Ask(box, shell.owner) == row.is_ok);
+        CHECK(called != (row.is_ok ? "cancel" : "ok"));
+        CHECK(platform::IsWindowEnabled(shell.owner));
+        CHECK_FALSE(platform::IsWindow(window));
+    }
+    CHECK_FALSE(CModalWindow::CancelAll());
+}
+
+TEST_CASE("A loop inside another one keeps the outer one's answer")
+{
+    const Shell shell;
+    auto* outer = new CMessageBoxWindow(L"STRID_SURE_DELETE");
+    bool inner_answer = true;
+    Soon(50, [&] {
+        auto* inner = new CMessageBoxWindow(L"STRID_SURE_DELETE_ALL");
+        Soon(50, [&, inner] {
+            outer->FindControl(L"msg_box_btn_ok")->SendEvent(ui::EventType::Click);
+            Soon(50, [inner] { inner->FindControl(L"msg_box_btn_cancel")->SendEvent(ui::EventType::Click); });
+        });
+        inner_answer = CMessageBoxWindow::Ask(inner, outer->GetHWND());
+    });
+    CHECK(CMessageBoxWindow::Ask(outer, shell.owner));
+    CHECK_FALSE(inner_answer);
+}
+
+TEST_CASE("A message box and toasts are as large as their text needs")
+{
+    const Shell shell;
+    const auto size = [&](auto* window) {
+        CreateWindowLogged(*window, shell.owner, L"test", kPopupStyle, "test");
+        const ui::CSize content = ContentSize(*window);
+        platform::DestroyWindow(window->GetHWND());
+        return content;
+    };
+    const ui::CSize plain = size(new CMessageBoxWindow(L"STRID_SURE_CLEAR_WATCH_HISTORY"));
+    const ui::CSize extra = size(new CMessageBoxWindow(0, L"STRID_SURE_CLEAR_WATCH_HISTORY",
+                                                       L"STRID_SURE_CLEAR_WATCH_HISTORY_EX", L"", L"", {}, {}));
+    CHECK(plain.cx == 437);
+    CHECK(plain.cy > 136 + 16);
+    CHECK(extra.cy > plain.cy + 16 + 14);
+
+    CHECK(size(new CToastWindow(L"", L"Yes")) == ui::CSize(100, 38));
+    const ui::CSize long_toast = size(new CToastWindow(L"", L"A text that needs more than one line of this toast"));
+    CHECK(long_toast.cx <= 168 + 32);
+    CHECK(long_toast.cy > 38);
+    auto* without_icon = new CToastWithIconWindow(L"STRID_DELETE_SUCCESS", L"");
+    without_icon->noIcon = 1;
+    CHECK(size(without_icon) == ui::CSize(144, 72));
+    CHECK(size(new CToastWithIconWindow(L"STRID_DELETE_SUCCESS", L"")) == ui::CSize(144, 144));
+}
+
+TEST_CASE("A toast goes away by itself; a loading toast stays until somebody closes it")
+{
+    const Shell shell;
+    auto* toast = new CToastWindow(L"STRID_DELETE_SUCCESS", L"", 300);
+    CToastWindow::Show(toast, shell.owner);
+    const HWND toast_window = toast->GetHWND();
+    CHECK(platform::IsWindowVisible(toast_window));
+    CHECK(desktop::WaitUntil([&] { return !platform::IsWindow(toast_window); }, 3000));
+
+    std::string told;
+    auto* loading = new CLoadingToastWindow(true, L"STRID_LOADING", [&] { told += "first "; });
+    loading->close_callbacks.push_back([&] { told += "second"; });
+    CreateWindowLogged(*loading, shell.owner, L"loading", kPopupStyle, "test");
+    loading->ShowWindow();
+    const HWND window = loading->GetHWND();
+    desktop::RunFor(400);
+    CHECK(platform::IsWindow(window));
+    loading->FindControl(L"close_btn")->SendEvent(ui::EventType::Click);
+    CHECK(told == "first second");
+    CHECK(desktop::WaitUntil([&] { return !platform::IsWindow(window); }));
+}

@@ -6,7 +6,7 @@
 #include <bitset>
 #include <iterator>
 
-// Keys, and the text that they or an input method make.
+// Keys by their numbers, and which are held.
 namespace platform {
 
 using namespace x11;
@@ -112,76 +112,6 @@ int KeyFromCode(unsigned keycode, unsigned state)
     return key ? key : LetterAt(keycode);
 }
 
-// ---- Input method
-
-XIM method = nullptr;
-
-struct Context {
-    XIC context = nullptr;
-    bool enabled = true;
-};
-
-std::map<HWND, Context> contexts; // by top-level window
-
-void ForgetMethod(XIM, XPointer, XPointer)
-{
-    method = nullptr;
-    contexts.clear();
-}
-
-void OpenMethod()
-{
-    static bool tried = false;
-    if (std::exchange(tried, true))
-        return;
-    XSetLocaleModifiers("");
-    method = XOpenIM(GetServer().display, nullptr, nullptr, nullptr);
-    if (!method) { // the one that is asked for does not run: at least accents work then
-        XSetLocaleModifiers("@im=none");
-        method = XOpenIM(GetServer().display, nullptr, nullptr, nullptr);
-    }
-    if (!method)
-        return;
-    XIMCallback gone{nullptr, ForgetMethod};
-    XSetIMValues(method, XNDestroyCallback, &gone, nullptr);
-}
-
-XIC ContextOf(HWND window)
-{
-    const Record record = Find(GetTopLevel(window));
-    if (!record || !record->id)
-        return nullptr;
-    OpenMethod();
-    if (!method)
-        return nullptr;
-    Context& context = contexts[record->handle];
-    if (!context.context)
-        context.context = XCreateIC(method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow,
-                                    record->id, XNFocusWindow, record->id, nullptr);
-    return context.context;
-}
-
-std::wstring TextOf(XKeyEvent& event, HWND window)
-{
-    char bytes[256];
-    KeySym symbol;
-    int length = 0;
-    if (const XIC context = ContextOf(window)) {
-        int status;
-        length = Xutf8LookupString(context, &event, bytes, sizeof bytes, &symbol, &status);
-        if (status == XBufferOverflow) {
-            std::string longer(static_cast<std::size_t>(length), '\0');
-            length = Xutf8LookupString(context, &event, longer.data(), length, &symbol, &status);
-            return FromUtf8(longer);
-        }
-        if (status != XLookupChars && status != XLookupBoth)
-            length = 0;
-        return FromUtf8(std::string(bytes, static_cast<std::size_t>(length)));
-    }
-    length = XLookupString(&event, bytes, sizeof bytes, &symbol, nullptr); // Latin-1
-    return std::wstring(reinterpret_cast<unsigned char*>(bytes), reinterpret_cast<unsigned char*>(bytes) + length);
-}
-
 } // namespace
 
 namespace x11 {
@@ -206,27 +136,6 @@ WPARAM HeldKeys(unsigned)
            (held[VK_CONTROL] ? MK_CONTROL : 0);
 }
 
-bool FilterForInputMethod(XEvent& event)
-{
-    return XFilterEvent(&event, NoXid);
-}
-
-void FocusInputMethod(HWND window)
-{
-    if (const XIC context = ContextOf(window))
-        XSetICFocus(context);
-}
-
-void ForgetInputMethod(HWND window)
-{
-    const auto context = contexts.find(window);
-    if (context == contexts.end())
-        return;
-    if (context->second.context && IsConnected())
-        XDestroyIC(context->second.context);
-    contexts.erase(context);
-}
-
 void RefreshKeyboard(XMappingEvent& event)
 {
     XRefreshKeyboardMapping(&event);
@@ -247,7 +156,7 @@ bool TranslateKey(XKeyEvent& event, MSG& message)
 
     const bool with_alt = event.state & Mod1Mask;
     if (down && !with_alt) {
-        for (const wchar_t character : TextOf(event, window)) {
+        for (const wchar_t character : LookUpText(event, window)) {
             if (character != 0x7F) // the delete key writes nothing
                 PostMessage(window, WM_CHAR, static_cast<WPARAM>(character), 1);
         }
@@ -295,23 +204,6 @@ bool IsKeyDownNow(int key)
             return true;
     }
     return false;
-}
-
-void SetInputMethodEnabled(HWND window, bool enabled)
-{
-    const XIC context = ContextOf(window);
-    if (!context)
-        return;
-    enabled ? XSetICFocus(context) : XUnsetICFocus(context);
-}
-
-void SetInputMethodPosition(HWND window, POINT caret, int line_height)
-{
-    const XIC context = ContextOf(window);
-    if (!context)
-        return;
-    (void)caret;
-    (void)line_height;
 }
 
 } // namespace platform

@@ -40,13 +40,16 @@ bool StartDrag(const Record& record, LRESULT hit);
 
 // Keyboard.cpp
 bool TranslateKey(XKeyEvent& event, MSG& message);
-bool FilterForInputMethod(XEvent& event);
-void FocusInputMethod(HWND window);
-void ForgetInputMethod(HWND window);
 void RefreshKeyboard(XMappingEvent& event);
 void SetModifiers(unsigned state);
 void ReleaseAllKeys();
 WPARAM HeldKeys(unsigned state); // MK_ flags
+
+// InputMethod.cpp
+bool FilterForInputMethod(XEvent& event); // true when the input method has taken it
+void FocusInputMethod(HWND window);
+void ForgetInputMethod(HWND window);
+std::wstring LookUpText(XKeyEvent& event, HWND window); // that this key press writes
 
 // Painting.cpp
 bool TakePaint(MSG& message, bool idle);

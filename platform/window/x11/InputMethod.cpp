@@ -1,0 +1,224 @@
+#include "platform/window/x11/Subjects.h"
+#include "platform/window/x11/TextBubble.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+
+// Text that is made of several keys. Each top-level window has a context. What is not finished yet stands in a bubble
+// at the caret, whichever input method the user has.
+namespace platform {
+
+using namespace x11;
+
+namespace {
+
+struct Context {
+    XIC input = nullptr;
+    bool enabled = true;
+    POINT caret; // in the window that has the focus
+    std::wstring unfinished;
+    TextBubble bubble;
+};
+
+XIM method = nullptr;
+std::map<HWND, Context> contexts;
+
+void ForgetMethod(XIM, XPointer, XPointer)
+{
+    method = nullptr;
+    contexts.clear();
+}
+
+void OpenMethod()
+{
+    static bool tried = false;
+    if (std::exchange(tried, true))
+        return;
+    XSetLocaleModifiers("");
+    method = XOpenIM(GetServer().display, nullptr, nullptr, nullptr);
+    if (!method) { // the one that is asked for does not run: at least accents work then
+        XSetLocaleModifiers("@im=none");
+        method = XOpenIM(GetServer().display, nullptr, nullptr, nullptr);
+    }
+    if (!method)
+        return;
+    XIMCallback gone{nullptr, ForgetMethod};
+    XSetIMValues(method, XNDestroyCallback, &gone, nullptr);
+}
+
+bool Supports(XIMStyle style)
+{
+    XIMStyles* styles = nullptr;
+    XGetIMValues(method, XNQueryInputStyle, &styles, nullptr);
+    bool found = false;
+    for (unsigned short i = 0; styles && i < styles->count_styles; ++i)
+        found = found || styles->supported_styles[i] == style;
+    if (styles)
+        XFree(styles);
+    return found;
+}
+
+// ---- Called by the input method. Its data is the top-level window.
+
+Context* FindContext(XPointer window)
+{
+    const auto found = contexts.find(reinterpret_cast<HWND>(window));
+    return found == contexts.end() ? nullptr : &found->second;
+}
+
+int BeginComposition(XIC, XPointer, XPointer)
+{
+    PostMessage(GetFocus(), WM_IME_STARTCOMPOSITION, 0, 0);
+    return -1; // as long as it likes
+}
+
+void EndComposition(XIC, XPointer window, XPointer)
+{
+    if (Context* context = FindContext(window)) {
+        context->unfinished.clear();
+        context->bubble.Hide();
+    }
+    PostMessage(GetFocus(), WM_IME_ENDCOMPOSITION, 0, 0);
+}
+
+std::wstring TextOf(const XIMText* text)
+{
+    if (!text || !text->string.multi_byte)
+        return {};
+    if (text->encoding_is_wchar)
+        return {text->string.wide_char, text->length};
+    return FromUtf8(text->string.multi_byte);
+}
+
+void DrawComposition(XIC, XPointer window, XPointer data)
+{
+    Context* context = FindContext(window);
+    const auto* change = reinterpret_cast<XIMPreeditDrawCallbackStruct*>(data);
+    if (!context || !change)
+        return;
+    std::wstring& text = context->unfinished;
+    const std::size_t first = std::min<std::size_t>(static_cast<std::size_t>(change->chg_first), text.size());
+    text.replace(first, static_cast<std::size_t>(change->chg_length), TextOf(change->text));
+    context->bubble.Show(reinterpret_cast<HWND>(window), text, ClientToScreen(GetFocus(), context->caret), 0, 0);
+}
+
+void MoveCaret(XIC, XPointer, XPointer) {}
+
+// Xlib has one type for callbacks of several.
+template <typename Function>
+XIMCallback MakeCallback(HWND window, Function* function)
+{
+    return {reinterpret_cast<XPointer>(window), reinterpret_cast<XIMProc>(reinterpret_cast<void (*)()>(function))};
+}
+
+XIC CreateInput(const Record& record)
+{
+    constexpr XIMStyle callbacks = XIMPreeditCallbacks | XIMStatusNothing;
+    constexpr XIMStyle nothing = XIMPreeditNothing | XIMStatusNothing;
+    if (!Supports(callbacks))
+        return XCreateIC(method, XNInputStyle, nothing, XNClientWindow, record->id, XNFocusWindow, record->id, nullptr);
+    XIMCallback begin = MakeCallback(record->handle, BeginComposition);
+    XIMCallback end = MakeCallback(record->handle, EndComposition);
+    XIMCallback draw = MakeCallback(record->handle, DrawComposition);
+    XIMCallback caret = MakeCallback(record->handle, MoveCaret);
+    const std::unique_ptr<void, decltype(&XFree)> attributes(
+        XVaCreateNestedList(0, XNPreeditStartCallback, &begin, XNPreeditDoneCallback, &end, XNPreeditDrawCallback,
+                            &draw, XNPreeditCaretCallback, &caret, nullptr),
+        XFree);
+    return XCreateIC(method, XNInputStyle, callbacks, XNClientWindow, record->id, XNFocusWindow, record->id,
+                     XNPreeditAttributes, attributes.get(), nullptr);
+}
+
+// None when there is no input method, or the window is none of the screen.
+Context* ContextOf(HWND window)
+{
+    const Record record = Find(GetTopLevel(window));
+    if (!record || !record->id)
+        return nullptr;
+    OpenMethod();
+    if (!method)
+        return nullptr;
+    Context& context = contexts[record->handle];
+    if (!context.input)
+        context.input = CreateInput(record);
+    return context.input ? &context : nullptr;
+}
+
+} // namespace
+
+namespace x11 {
+
+bool FilterForInputMethod(XEvent& event)
+{
+    return XFilterEvent(&event, NoXid);
+}
+
+void FocusInputMethod(HWND window)
+{
+    Context* context = ContextOf(window);
+    if (context && context->enabled)
+        XSetICFocus(context->input);
+}
+
+void ForgetInputMethod(HWND window)
+{
+    const auto context = contexts.find(window);
+    if (context == contexts.end())
+        return;
+    if (context->second.input && IsConnected())
+        XDestroyIC(context->second.input);
+    contexts.erase(window);
+}
+
+std::wstring LookUpText(XKeyEvent& event, HWND window)
+{
+    char bytes[256];
+    KeySym symbol;
+    const Context* context = ContextOf(window);
+    if (!context) {
+        const int length = XLookupString(&event, bytes, sizeof bytes, &symbol, nullptr); // Latin-1
+        const auto* begin = reinterpret_cast<unsigned char*>(bytes);
+        return std::wstring(begin, begin + length);
+    }
+    int status = 0;
+    std::string text;
+    int length = Xutf8LookupString(context->input, &event, bytes, sizeof bytes, &symbol, &status);
+    if (status == XBufferOverflow) {
+        text.resize(static_cast<std::size_t>(length));
+        length = Xutf8LookupString(context->input, &event, text.data(), length, &symbol, &status);
+    } else {
+        text.assign(bytes, static_cast<std::size_t>(length));
+    }
+    return status == XLookupChars || status == XLookupBoth ? FromUtf8(text) : std::wstring();
+}
+
+} // namespace x11
+
+void SetInputMethodEnabled(HWND window, bool enabled)
+{
+    Context* context = ContextOf(window);
+    if (!context)
+        return;
+    context->enabled = enabled;
+    if (enabled)
+        XSetICFocus(context->input);
+    else
+        XUnsetICFocus(context->input);
+}
+
+void SetInputMethodPosition(HWND window, POINT caret, int line_height)
+{
+    Context* context = ContextOf(window);
+    if (!context)
+        return;
+    context->caret = caret;
+    // The list of candidates opens below the line.
+    const POINT place = ScreenToClient(GetTopLevel(window), ClientToScreen(window, caret));
+    XPoint spot{static_cast<short>(place.x), static_cast<short>(place.y + line_height)};
+    const std::unique_ptr<void, decltype(&XFree)> attributes(XVaCreateNestedList(0, XNSpotLocation, &spot, nullptr),
+                                                             XFree);
+    XSetICValues(context->input, XNPreeditAttributes, attributes.get(), nullptr);
+}
+
+} // namespace platform

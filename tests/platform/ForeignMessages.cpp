@@ -101,6 +101,8 @@ TEST_CASE("a window inside that of another process is placed from there and dies
     Peer peer(*parent);
     CHECK(GetFirstChild(*parent) == peer.window);
     CHECK(GetWindowRect(peer.window).left == 110);
+    CHECK(GetParent(peer.window) == *parent);
+    CHECK(GetTopLevel(peer.window) == *parent);
     SetWindowPos(peer.window, nullptr, 20, 20, 100, 100, SWP_NOZORDER);
     CHECK(GetWindowRect(peer.window).right == 220);
     parent.reset();

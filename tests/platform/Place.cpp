@@ -148,6 +148,27 @@ TEST_CASE("showing without activation leaves the focus where it is")
     CHECK(WaitUntil([&] { return window.Got(WM_KEYDOWN); }));
 }
 
+TEST_CASE("a drop-down has the focus and stays above its owner until a click beside it")
+{
+    auto& screen = TheDesktop();
+    TestWindow owner({100, 100, 500, 400}, 0xFF0000FF);
+    owner.Show();
+    CHECK(WaitUntil([&] { return screen.Look().At(150, 150) == 0x0000FF; }));
+    TestWindow list({200, 200, 300, 350}, 0xFFFFFFFF, WS_POPUP, WS_EX_TOOLWINDOW | WS_EX_LAYERED, owner);
+    list.Show();
+    RunFor(700);
+    CHECK(screen.Look().At(250, 250) == 0xFFFFFF);
+    CHECK(GetFocus() == list);
+    screen.Key("Down");
+    CHECK(WaitUntil([&] { return list.Last(WM_KEYDOWN).wParam == VK_DOWN; }));
+    screen.Click({250, 250});
+    CHECK(WaitUntil([&] { return list.Got(WM_LBUTTONUP); }));
+    CHECK_FALSE(list.Got(WM_KILLFOCUS));
+    screen.Click({400, 380});
+    CHECK(WaitUntil([&] { return list.Got(WM_KILLFOCUS); }));
+    CHECK(GetFocus() == owner);
+}
+
 TEST_CASE("children that another library made are found in their order")
 {
     TheDesktop();

@@ -11,6 +11,8 @@ namespace {
 HWND focus = nullptr;
 HWND active = nullptr;     // a top-level window
 bool in_front = false;     // the active window is the one that the user works with
+HWND key_holder = nullptr; // the top-level window that the server sends keys to
+HWND asked_for = nullptr;  // which one we want there
 unsigned verification = 0; // waits until the window manager has made up its mind
 
 bool IsInside(HWND window, HWND ancestor)
@@ -94,6 +96,8 @@ void AskForKeys(HWND window)
     const Record holder = Find(KeyHolder(window));
     if (!holder || !holder->id || !holder->Has(WS_VISIBLE))
         return;
+    if (std::exchange(asked_for, holder->handle) == holder->handle && key_holder == holder->handle)
+        return; // asking again would lift it above its own drop-down
     Server& server = GetServer();
     if (server.has_window_manager) {
         constexpr long from_a_pager = 2; // the user has asked for it, so the window manager need not doubt
@@ -120,6 +124,7 @@ void Verify()
     if (!IsConnected())
         return;
     const HWND choice = ServersChoice();
+    key_holder = asked_for = choice;
     if (!choice) {
         LoseForeground();
         return;
@@ -148,6 +153,7 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
     const Record record = FindById(event.window);
     if (!record)
         return;
+    key_holder = event.type == FocusIn ? record->handle : nullptr;
     if (event.type == FocusOut) {
         if (KeyHolder(active) == record->handle)
             VerifySoon(50); // another window of ours may be next
@@ -160,6 +166,7 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
     }
     StopLater(verification);
     in_front = true;
+    asked_for = key_holder;
     if (KeyHolder(active) != record->handle && window)
         Activate(window, WA_ACTIVE);
 }

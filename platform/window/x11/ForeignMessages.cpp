@@ -220,6 +220,11 @@ std::string ChannelName()
     return name;
 }
 
+bool TakesMessages(HWND window)
+{
+    return !ChannelOf(window).empty();
+}
+
 bool PostForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
 {
     const std::string channel = ChannelOf(window);

@@ -322,8 +322,10 @@ bool GetMessage(MSG& message)
             seen_wakes = wakes;
             return true;
         }
-        if (TakeQuit())
+        if (TakeQuit()) {
+            message.message = WM_QUIT;
             return false;
+        }
         if (busy)
             continue;
         if (TakePaint(message, true))

@@ -696,26 +696,6 @@ HWND WindowFromPoint(POINT point)
 
 // ---- Relations
 
-HWND GetParent(HWND window)
-{
-    const Record record = Find(window);
-    if (!record)
-        return nullptr;
-    return record->IsChild() ? record->parent : record->owner;
-}
-
-HWND GetOwner(HWND window)
-{
-    const Record record = Find(window);
-    return record ? record->owner : nullptr;
-}
-
-HWND GetTopLevel(HWND window)
-{
-    const Record record = Find(window);
-    return record && record->IsChild() && record->parent ? GetTopLevel(record->parent) : window;
-}
-
 namespace {
 
 // Children of any process, backmost first; the parent too when asked for.
@@ -735,7 +715,42 @@ std::vector<::Window> QueryChildren(::Window id, ::Window* parent = nullptr)
     return result;
 }
 
+// What a window of another process lies in; none for a top-level window, whose frame is the window manager's.
+HWND ForeignParent(HWND window)
+{
+    ::Window parent = NoXid;
+    QueryChildren(ToId(window), &parent);
+    return TakesMessages(ToHandle(parent)) ? ToHandle(parent) : nullptr;
+}
+
 } // namespace
+
+HWND GetParent(HWND window)
+{
+    const Record record = Find(window);
+    if (record)
+        return record->IsChild() ? record->parent : record->owner;
+    ::Window owner = NoXid;
+    const HWND parent = ForeignParent(window);
+    if (!parent && ToId(window) && IsConnected())
+        XGetTransientForHint(TheDisplay(), ToId(window), &owner);
+    return parent ? parent : ToHandle(owner);
+}
+
+HWND GetOwner(HWND window)
+{
+    const Record record = Find(window);
+    return record ? record->owner : nullptr;
+}
+
+HWND GetTopLevel(HWND window)
+{
+    const Record record = Find(window);
+    if (record && !record->IsChild())
+        return window;
+    const HWND parent = record ? record->parent : ForeignParent(window);
+    return parent ? GetTopLevel(parent) : window;
+}
 
 HWND GetFirstChild(HWND window)
 {

@@ -56,9 +56,9 @@ bool TakePaint(MSG& message, bool idle);
 void FinishPaint(const Record& record, unsigned invalidations);
 unsigned InvalidationCount();
 void ForgetPainting(const Record& record);
-void RefreshShapes();                     // the compositor came or went
+void RefreshShapes();                        // the compositor came or went
 void ShapeForChildren(const Record& record); // one of them moved, came or went
-void ShapeForMouse(const Record& record); // WS_EX_TRANSPARENT came or went
+void ShapeForMouse(const Record& record);    // WS_EX_TRANSPARENT came or went
 
 // Others
 void ForgetTooltip(HWND window);
@@ -68,6 +68,7 @@ void ForgetTrayIcons(HWND window);
 bool PostForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 bool SendForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam, std::string_view bytes, int milliseconds,
                  LRESULT* result);
-std::string ChannelName(); // where other processes reach this one; empty when there is none
+bool TakesMessages(HWND window); // it belongs to a process that knows this channel
+std::string ChannelName();       // where other processes reach this one; empty when there is none
 
 } // namespace platform::x11

@@ -12,6 +12,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <map>
@@ -380,10 +381,12 @@ Picture Desktop::Look(const RECT& rectangle)
                   static_cast<unsigned>(picture.height), AllPlanes, ZPixmap);
     if (!image)
         throw std::runtime_error("no picture of the screen");
+    picture.pixels.resize(static_cast<std::size_t>(picture.width) * static_cast<std::size_t>(picture.height));
     for (int y = 0; y < picture.height; ++y) {
         const auto* row = reinterpret_cast<std::uint32_t*>(image->data + y * image->bytes_per_line);
-        for (int x = 0; x < picture.width; ++x)
-            picture.pixels.push_back(row[x] & 0xFFFFFF);
+        std::transform(row, row + picture.width,
+                       picture.pixels.begin() + static_cast<std::ptrdiff_t>(y) * picture.width,
+                       [](std::uint32_t pixel) { return pixel & 0xFFFFFF; });
     }
     XDestroyImage(image);
     return picture;

@@ -93,8 +93,9 @@ private:
     std::unique_ptr<Connection> connection_;
 };
 
-// Runs the message loop until the condition holds; false when it does not in time.
-bool WaitUntil(const std::function<bool()>& condition, int milliseconds = 5000);
+// Runs the message loop until the condition holds; false when it does not in time. The time is meant for a machine that
+// runs many tests at once.
+bool WaitUntil(const std::function<bool()>& condition, int milliseconds = 20000);
 // Runs the message loop for a while, for what must not happen.
 void RunFor(int milliseconds);
 

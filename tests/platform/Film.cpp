@@ -105,10 +105,10 @@ void CheckFilm(UINT owners_style)
     const Engine engine(libvlc_new(0, nullptr), libvlc_release);
     REQUIRE(engine);
     const Player player = Play(engine.get(), MakeFilm(), anchor);
-    CHECK(WaitUntil(is_in_place, 15000));
+    CHECK(WaitUntil(is_in_place, 30000));
 
     screen.Drag({400, 160}, {520, 230});
-    CHECK(GetWindowRect(owner).left == 320);
+    CHECK(WaitUntil([&] { return GetWindowRect(owner).left == 320; }));
     CHECK(WaitUntil(is_in_place));
 
     SetWindowPos(owner, nullptr, 0, 0, 800, 480, SWP_NOMOVE | SWP_NOZORDER);

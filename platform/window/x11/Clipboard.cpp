@@ -16,13 +16,13 @@ std::string own_text;
 // Never shown; owns the selection and receives the text of others.
 ::Window Helper()
 {
-    static const ::Window window = XCreateSimpleWindow(GetServer().display, GetServer().root, 0, 0, 1, 1, 0, 0, 0);
+    static const ::Window window = XCreateSimpleWindow(TheDisplay(), GetServer().root, 0, 0, 1, 1, 0, 0, 0);
     return window;
 }
 
 bool WaitFor(int type, XEvent& event, std::int64_t deadline)
 {
-    Display* display = GetServer().display;
+    Display* display = TheDisplay();
     while (!XCheckTypedWindowEvent(display, Helper(), type, &event)) {
         const std::int64_t left = deadline - NowMilliseconds();
         if (left <= 0 || !IsConnected())
@@ -33,21 +33,12 @@ bool WaitFor(int type, XEvent& event, std::int64_t deadline)
     return true;
 }
 
-// The property's bytes; it is deleted, which tells the owner to go on.
-std::string TakeProperty(Atom& type)
+// What has arrived. The owner goes on when it is deleted.
+std::string TakeText()
 {
-    Server& server = GetServer();
-    int format;
-    unsigned long count = 0;
-    unsigned long rest;
-    unsigned char* value = nullptr;
-    std::string text;
-    if (XGetWindowProperty(server.display, Helper(), server.atoms.VEMO_CLIPBOARD, 0, 0x1FFFFFFF, True, AnyPropertyType,
-                           &type, &format, &count, &rest, &value) == 0 &&
-        format == 8)
-        text.assign(reinterpret_cast<char*>(value), count);
-    if (value)
-        XFree(value);
+    const Atom property = GetServer().atoms.VEMO_CLIPBOARD;
+    std::string text = ReadText(Helper(), property);
+    XDeleteProperty(TheDisplay(), Helper(), property);
     return text;
 }
 
@@ -60,8 +51,7 @@ std::string ReceivePieces()
             return {};
         if (event.xproperty.state != PropertyNewValue || event.xproperty.atom != GetServer().atoms.VEMO_CLIPBOARD)
             continue;
-        Atom type;
-        const std::string piece = TakeProperty(type);
+        const std::string piece = TakeText();
         if (piece.empty())
             return text;
         text += piece;
@@ -81,9 +71,9 @@ std::string AskOwner(Atom target)
         return {};
     while (XCheckTypedWindowEvent(server.display, Helper(), PropertyNotify, &event)) {
     }
-    Atom type = NoXid;
-    const std::string text = TakeProperty(type);
-    return type == server.atoms.INCR ? ReceivePieces() : text;
+    const bool in_pieces = !ReadNumbers(Helper(), server.atoms.VEMO_CLIPBOARD).empty(); // their length
+    const std::string text = TakeText();
+    return in_pieces ? ReceivePieces() : text;
 }
 
 void Answer(const XSelectionRequestEvent& request)
@@ -135,14 +125,14 @@ void SetClipboardText(const std::wstring& text)
     if (!OpenDisplay())
         return;
     own_text = ToUtf8(text);
-    XSetSelectionOwner(GetServer().display, GetServer().atoms.CLIPBOARD, Helper(), GetServer().last_event_time);
+    XSetSelectionOwner(TheDisplay(), GetServer().atoms.CLIPBOARD, Helper(), GetServer().last_event_time);
 }
 
 std::wstring GetClipboardText()
 {
     if (!OpenDisplay())
         return {};
-    if (XGetSelectionOwner(GetServer().display, GetServer().atoms.CLIPBOARD) == Helper())
+    if (XGetSelectionOwner(TheDisplay(), GetServer().atoms.CLIPBOARD) == Helper())
         return FromUtf8(own_text);
     const std::string text = AskOwner(GetServer().atoms.UTF8_STRING);
     return FromUtf8(text.empty() ? AskOwner(XA_STRING) : text);

@@ -29,8 +29,8 @@ gboolean Prepare(GSource*, gint* timeout)
     *timeout = -1;
     if (!IsConnected())
         return FALSE;
-    XFlush(GetServer().display);
-    return XEventsQueued(GetServer().display, QueuedAlready) > 0;
+    XFlush(TheDisplay());
+    return XEventsQueued(TheDisplay(), QueuedAlready) > 0;
 }
 
 gboolean Check(GSource* source)
@@ -38,14 +38,14 @@ gboolean Check(GSource* source)
     if (!IsConnected())
         return FALSE;
     return g_source_query_unix_fd(source, reinterpret_cast<ConnectionSource*>(source)->tag) != 0 ||
-           XEventsQueued(GetServer().display, QueuedAlready) > 0;
+           XEventsQueued(TheDisplay(), QueuedAlready) > 0;
 }
 
 gboolean ReadEvents(GSource*, GSourceFunc, gpointer)
 {
-    while (IsConnected() && XPending(GetServer().display) > 0) {
+    while (IsConnected() && XPending(TheDisplay()) > 0) {
         XEvent event;
-        XNextEvent(GetServer().display, &event);
+        XNextEvent(TheDisplay(), &event);
         if (FilterForInputMethod(event))
             continue;
         if (IsInput(event.type))
@@ -87,7 +87,7 @@ void HandleRootProperty(Atom property)
 void HandleForeignChild(const XCreateWindowEvent& event)
 {
     if (!FindById(event.window) && FindById(event.parent))
-        XSetWindowBackground(GetServer().display, event.parent, BlackPixel(GetServer().display, 0));
+        XSetWindowBackground(TheDisplay(), event.parent, BlackPixel(TheDisplay(), 0));
 }
 
 void HandleWindowEvent(const Record& record, XEvent& event)
@@ -127,7 +127,7 @@ void WatchConnection()
     GSource* source = g_source_new(&functions, sizeof(ConnectionSource));
     g_source_set_can_recurse(source, TRUE);
     reinterpret_cast<ConnectionSource*>(source)->tag = g_source_add_unix_fd(
-        source, ConnectionNumber(GetServer().display), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP | G_IO_ERR));
+        source, ConnectionNumber(TheDisplay()), static_cast<GIOCondition>(G_IO_IN | G_IO_HUP | G_IO_ERR));
     g_source_attach(source, nullptr);
     g_source_unref(source);
 }

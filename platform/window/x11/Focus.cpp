@@ -114,7 +114,7 @@ HWND ServersChoice()
 {
     ::Window id = NoXid;
     int revert;
-    XGetInputFocus(GetServer().display, &id, &revert);
+    XGetInputFocus(TheDisplay(), &id, &revert);
     return id > PointerRoot && FindById(id) ? GetTopLevel(ToHandle(id)) : nullptr;
 }
 

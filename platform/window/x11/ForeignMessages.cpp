@@ -169,21 +169,7 @@ std::string Listen()
 std::string ChannelOf(HWND window)
 {
     const ::Window id = ToId(window);
-    if (!id || !IsConnected())
-        return {};
-    Atom type;
-    int format;
-    unsigned long count = 0;
-    unsigned long rest;
-    unsigned char* value = nullptr;
-    std::string name;
-    if (XGetWindowProperty(GetServer().display, id, GetServer().atoms.VEMO_CHANNEL, 0, 32, False, XA_STRING, &type,
-                           &format, &count, &rest, &value) == 0 &&
-        format == 8)
-        name.assign(reinterpret_cast<char*>(value), count);
-    if (value)
-        XFree(value);
-    return name;
+    return id && IsConnected() ? ReadText(id, GetServer().atoms.VEMO_CHANNEL, XA_STRING) : std::string();
 }
 
 Socket Connect(const std::string& channel)
@@ -232,8 +218,8 @@ bool PostForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
         return false;
     // A press that the other process is to turn into a move of its window: it must be able to grab the pointer.
     if (message == WM_NCLBUTTONDOWN) {
-        XUngrabPointer(GetServer().display, CurrentTime);
-        XSync(GetServer().display, False);
+        XUngrabPointer(TheDisplay(), CurrentTime);
+        XSync(TheDisplay(), False);
     }
     const Packet packet = MakePacket(window, message, wParam, lParam, false);
     std::lock_guard lock(mutex);
@@ -286,7 +272,7 @@ namespace {
 
 bool Fits(::Window id, const std::string& class_name, const std::string& title)
 {
-    Display* display = GetServer().display;
+    Display* display = TheDisplay();
     XClassHint names{};
     if (!XGetClassHint(display, id, &names))
         return false;
@@ -309,7 +295,7 @@ bool Fits(::Window id, const std::string& class_name, const std::string& title)
     ::Window above;
     ::Window* children = nullptr;
     unsigned count = 0;
-    if (!XQueryTree(GetServer().display, parent, &root, &above, &children, &count) || !children)
+    if (!XQueryTree(TheDisplay(), parent, &root, &above, &children, &count) || !children)
         return NoXid;
     const std::vector<::Window> all(children, children + count);
     XFree(children);

@@ -36,10 +36,10 @@ void OpenMethod()
     if (std::exchange(tried, true))
         return;
     XSetLocaleModifiers("");
-    method = XOpenIM(GetServer().display, nullptr, nullptr, nullptr);
+    method = XOpenIM(TheDisplay(), nullptr, nullptr, nullptr);
     if (!method) { // the one that is asked for does not run: at least accents work then
         XSetLocaleModifiers("@im=none");
-        method = XOpenIM(GetServer().display, nullptr, nullptr, nullptr);
+        method = XOpenIM(TheDisplay(), nullptr, nullptr, nullptr);
     }
     if (!method)
         return;

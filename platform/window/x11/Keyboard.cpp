@@ -103,7 +103,7 @@ int LetterAt(unsigned keycode)
 
 int KeyFromCode(unsigned keycode, unsigned state)
 {
-    Display* display = GetServer().display;
+    Display* display = TheDisplay();
     const int group = XkbGroupForCoreState(state);
     const KeySym shifted = XkbKeycodeToKeysym(display, static_cast<KeyCode>(keycode), group, 1);
     if ((state & Mod2Mask) && shifted >= XK_KP_0 && shifted <= XK_KP_9)
@@ -180,7 +180,7 @@ bool IsKeyDownNow(int key)
 {
     if (!IsConnected())
         return false;
-    Display* display = GetServer().display;
+    Display* display = TheDisplay();
     ::Window window;
     int place;
     unsigned state = 0;

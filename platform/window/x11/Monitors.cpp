@@ -15,24 +15,14 @@ std::vector<Monitor> monitors;
 // The part of the desktop that no panel covers.
 RECT ReadWorkArea()
 {
-    Server& server = GetServer();
-    Atom type;
-    int format;
-    unsigned long count = 0;
-    unsigned long rest;
-    unsigned char* value = nullptr;
-    RECT area;
-    if (server.has_window_manager &&
-        XGetWindowProperty(server.display, server.root, server.atoms._NET_WORKAREA, 0, 4, False, XA_CARDINAL, &type,
-                           &format, &count, &rest, &value) == 0 &&
-        count == 4) {
-        const auto* numbers = reinterpret_cast<long*>(value);
-        area = {static_cast<int>(numbers[0]), static_cast<int>(numbers[1]), static_cast<int>(numbers[0] + numbers[2]),
-                static_cast<int>(numbers[1] + numbers[3])};
-    }
-    if (value)
-        XFree(value);
-    return area;
+    const Server& server = GetServer();
+    if (!server.has_window_manager)
+        return {};
+    const auto area = ReadNumbers(server.root, server.atoms._NET_WORKAREA);
+    if (area.size() < 4)
+        return {};
+    const auto at = [&](std::size_t i) { return static_cast<int>(area[i]); };
+    return {at(0), at(1), at(0) + at(2), at(1) + at(3)};
 }
 
 int Distance(const RECT& area, POINT point)

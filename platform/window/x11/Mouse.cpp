@@ -99,7 +99,7 @@ void EndDrag()
 {
     drag.window = nullptr;
     if (IsConnected())
-        XUngrabPointer(GetServer().display, CurrentTime);
+        XUngrabPointer(TheDisplay(), CurrentTime);
 }
 
 bool ChangesLeft(LRESULT hit)
@@ -391,8 +391,8 @@ void SetCapture(HWND window)
     capture = window;
     under = window;
     // While a button is held the server sends us everything anyway; this is for the other cases.
-    XGrabPointer(GetServer().display, record->id, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
-                 GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime);
+    XGrabPointer(TheDisplay(), record->id, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask, GrabModeAsync,
+                 GrabModeAsync, NoXid, NoXid, CurrentTime);
 }
 
 void ReleaseCapture()
@@ -402,7 +402,7 @@ void ReleaseCapture()
     const HWND before = std::exchange(capture, nullptr);
     if (!IsConnected())
         return;
-    XUngrabPointer(GetServer().display, CurrentTime);
+    XUngrabPointer(TheDisplay(), CurrentTime);
     const HWND now = WindowFromPoint(pointer);
     if (now != before)
         SetUnder(now);
@@ -443,8 +443,7 @@ POINT GetCursorPos()
     POINT inside;
     unsigned state;
     if (IsConnected())
-        XQueryPointer(GetServer().display, GetServer().root, &root, &child, &place.x, &place.y, &inside.x, &inside.y,
-                      &state);
+        XQueryPointer(TheDisplay(), GetServer().root, &root, &child, &place.x, &place.y, &inside.x, &inside.y, &state);
     return place;
 }
 
@@ -455,7 +454,7 @@ void SetCursor(Cursor cursor)
     if (!record || !record->id)
         return;
     ::Cursor& native = cursors.at(static_cast<std::size_t>(cursor));
-    Display* display = GetServer().display;
+    Display* display = TheDisplay();
     if (!native && cursor == Cursor::Hidden) {
         XColor black{};
         const char nothing = 0;

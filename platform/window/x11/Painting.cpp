@@ -30,7 +30,7 @@ public:
     // Memory for so many bytes that the server has finished with; none when it can't share memory with us.
     std::uint32_t* Take(std::size_t bytes)
     {
-        Display* display = GetServer().display;
+        Display* display = TheDisplay();
         if (!supported_ || !XShmQueryExtension(display))
             return nullptr;
         if (LastKnownRequestProcessed(display) < last_use_)
@@ -65,7 +65,7 @@ public:
 
     void Send(const Looks& looks, ::Window window, GC gc, const RECT& part)
     {
-        Display* display = GetServer().display;
+        Display* display = TheDisplay();
         const auto width = static_cast<unsigned>(part.right - part.left);
         const auto height = static_cast<unsigned>(part.bottom - part.top);
         XImage* image = XShmCreateImage(display, looks.visual, static_cast<unsigned>(looks.depth), ZPixmap,
@@ -80,8 +80,8 @@ private:
     {
         if (!size_)
             return;
-        XShmDetach(GetServer().display, &segment_);
-        XSync(GetServer().display, False);
+        XShmDetach(TheDisplay(), &segment_);
+        XSync(TheDisplay(), False);
         shmdt(segment_.shmaddr);
         size_ = 0;
     }
@@ -148,7 +148,7 @@ using Rows = std::vector<XRectangle>;
 
 void SetShape(::Window id, int kind, const Rows& rows)
 {
-    XShapeCombineRectangles(GetServer().display, id, kind, 0, 0, const_cast<XRectangle*>(rows.data()),
+    XShapeCombineRectangles(TheDisplay(), id, kind, 0, 0, const_cast<XRectangle*>(rows.data()),
                             static_cast<int>(rows.size()), ShapeSet, YXBanded);
 }
 
@@ -225,7 +225,7 @@ void ApplyCut(const Record& record, const Cut& cut)
                 MakeRectangle(child->rectangle.left, child->rectangle.top, child->Width(), child->Height()));
     }
     if (!children.empty())
-        XShapeCombineRectangles(GetServer().display, record->id, cut.kind, 0, 0, children.data(),
+        XShapeCombineRectangles(TheDisplay(), record->id, cut.kind, 0, 0, children.data(),
                                 static_cast<int>(children.size()), ShapeUnion, Unsorted);
 }
 
@@ -235,7 +235,7 @@ void SetMouseShape(const Record& record)
     if (record->extended_style & WS_EX_TRANSPARENT)
         SetShape(record->id, ShapeInput, {});
     else
-        XShapeCombineMask(GetServer().display, record->id, ShapeInput, 0, 0, NoXid, ShapeSet);
+        XShapeCombineMask(TheDisplay(), record->id, ShapeInput, 0, 0, NoXid, ShapeSet);
 }
 
 void CutToPicture(const Record& record, const Picture& picture, const RECT& part, std::uint8_t alpha)
@@ -248,7 +248,7 @@ void CutToPicture(const Record& record, const Picture& picture, const RECT& part
     bool changed = cut.kind != kind || cut.shows != (alpha > 0);
     if (cut.kind != kind) { // the first picture, or the compositor came or went
         if (blended)
-            XShapeCombineMask(GetServer().display, record->id, ShapeBounding, 0, 0, NoXid, ShapeSet);
+            XShapeCombineMask(TheDisplay(), record->id, ShapeBounding, 0, 0, NoXid, ShapeSet);
         else
             SetMouseShape(record);
         cut.rows.clear();
@@ -308,7 +308,7 @@ void DrawWithCairo(const Record& record, const Looks& looks, cairo_surface_t* pi
                    std::uint8_t alpha)
 {
     cairo_surface_t* screen =
-        cairo_xlib_surface_create(GetServer().display, record->id, looks.visual, record->Width(), record->Height());
+        cairo_xlib_surface_create(TheDisplay(), record->id, looks.visual, record->Width(), record->Height());
     cairo_t* context = cairo_create(screen);
     cairo_rectangle(context, part.left, part.top, part.right - part.left, part.bottom - part.top);
     cairo_clip(context);
@@ -322,7 +322,7 @@ void DrawWithCairo(const Record& record, const Looks& looks, cairo_surface_t* pi
 bool HasOurPixels(const Looks& looks)
 {
     return looks.visual->red_mask == 0xFF0000 && looks.visual->blue_mask == 0xFF && looks.depth >= 24 &&
-           ImageByteOrder(GetServer().display) == LSBFirst;
+           ImageByteOrder(TheDisplay()) == LSBFirst;
 }
 
 } // namespace
@@ -437,14 +437,14 @@ void PresentSurface(HWND window, cairo_surface_t* surface, const RECT& part, std
                                 : nullptr;
     if (!pixels) {
         DrawWithCairo(record, looks, surface, visible, alpha);
-        XFlush(GetServer().display);
+        XFlush(TheDisplay());
         return;
     }
     for (int y = 0; y < height; ++y)
         CopyRow(picture.Row(visible.top + y) + visible.left, pixels + static_cast<std::ptrdiff_t>(y) * width, width,
                 record->translucent, alpha);
     carrier.Send(looks, record->id, ContextFor(record->translucent), visible);
-    XFlush(GetServer().display); // the caller may be busy for a while
+    XFlush(TheDisplay()); // the caller may be busy for a while
 }
 
 void SetRoundCorners(HWND window, SIZE ellipse)
@@ -454,7 +454,7 @@ void SetRoundCorners(HWND window, SIZE ellipse)
         return;
     if (ellipse.cx <= 0 || ellipse.cy <= 0) {
         if (record->corners.cx > 0)
-            XShapeCombineMask(GetServer().display, record->id, ShapeBounding, 0, 0, NoXid, ShapeSet);
+            XShapeCombineMask(TheDisplay(), record->id, ShapeBounding, 0, 0, NoXid, ShapeSet);
         record->corners = {};
         return;
     }

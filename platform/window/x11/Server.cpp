@@ -101,7 +101,6 @@ void FindAtoms()
         VEMO_ATOM(CLIPBOARD),
         VEMO_ATOM(TARGETS),
         VEMO_ATOM(TEXT),
-        VEMO_ATOM(INCR),
         {&Atoms::TEXT_PLAIN, "text/plain;charset=utf-8"},
         VEMO_ATOM(VEMO_CLIPBOARD),
         VEMO_ATOM(VEMO_CHANNEL),
@@ -140,22 +139,50 @@ void FindDesktop()
 {
     server.has_compositor = XGetSelectionOwner(server.display, CompositorSelection()) != NoXid;
 
-    Atom type;
-    int format;
+    // The property outlives a window manager that was killed; its window does not.
+    const auto window = ReadNumbers(server.root, server.atoms._NET_SUPPORTING_WM_CHECK);
+    XWindowAttributes attributes;
+    server.has_window_manager = !window.empty() && XGetWindowAttributes(server.display, window[0], &attributes);
+}
+
+namespace {
+
+// Calls with the value's bytes and their number of items when the property has this format.
+template <typename Function>
+void ReadProperty(::Window window, Atom property, Atom type, int wanted_format, Function function)
+{
+    Atom actual;
+    int format = 0;
     unsigned long count = 0;
     unsigned long rest;
     unsigned char* value = nullptr;
-    server.has_window_manager = false;
-    if (XGetWindowProperty(server.display, server.root, server.atoms._NET_SUPPORTING_WM_CHECK, 0, 1, False, XA_WINDOW,
-                           &type, &format, &count, &rest, &value) == 0 &&
-        count == 1) {
-        // The property outlives a window manager that was killed; its window does not.
-        XWindowAttributes attributes;
-        server.has_window_manager =
-            XGetWindowAttributes(server.display, *reinterpret_cast<::Window*>(value), &attributes);
-    }
+    constexpr long all = 0x1FFFFFFF;
+    XGetWindowProperty(server.display, window, property, 0, all, False, type, &actual, &format, &count, &rest, &value);
+    if (value && format == wanted_format)
+        function(value, count);
     if (value)
         XFree(value);
+}
+
+} // namespace
+
+std::string ReadText(::Window window, Atom property, Atom type)
+{
+    std::string text;
+    ReadProperty(window, property, type, 8, [&](unsigned char* value, unsigned long count) {
+        text.assign(reinterpret_cast<char*>(value), count);
+    });
+    return text;
+}
+
+std::vector<unsigned long> ReadNumbers(::Window window, Atom property)
+{
+    std::vector<unsigned long> numbers;
+    ReadProperty(window, property, AnyPropertyType, 32, [&](unsigned char* value, unsigned long count) {
+        const auto* first = reinterpret_cast<unsigned long*>(value);
+        numbers.assign(first, first + count);
+    });
+    return numbers;
 }
 
 void SendToRoot(::Window window, Atom type, long first, long second, long third, long fourth)

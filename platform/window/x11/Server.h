@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/window/Window.h"
 #include "platform/window/x11/Xlib.h"
@@ -14,7 +15,7 @@ struct Atoms {
         _NET_WORKAREA, _NET_CURRENT_DESKTOP, _NET_WM_STATE, _NET_WM_STATE_MAXIMIZED_HORZ, _NET_WM_STATE_MAXIMIZED_VERT,
         _NET_WM_STATE_FULLSCREEN, _NET_WM_STATE_HIDDEN, _NET_WM_STATE_ABOVE, _NET_WM_STATE_SKIP_TASKBAR,
         _NET_WM_STATE_SKIP_PAGER, _NET_WM_WINDOW_TYPE, _NET_WM_WINDOW_TYPE_NORMAL, _NET_WM_WINDOW_TYPE_DROPDOWN_MENU,
-        _NET_WM_WINDOW_TYPE_TOOLTIP, CLIPBOARD, TARGETS, TEXT, INCR, TEXT_PLAIN, VEMO_CLIPBOARD, VEMO_CHANNEL;
+        _NET_WM_WINDOW_TYPE_TOOLTIP, CLIPBOARD, TARGETS, TEXT, TEXT_PLAIN, VEMO_CLIPBOARD, VEMO_CHANNEL;
 };
 
 struct Looks {
@@ -38,6 +39,15 @@ struct Server {
 Server& GetServer();
 void FindDesktop(); // whether a window manager and a compositor run
 bool IsConnected(); // ask before anything that does not concern one of our X windows: those lose their id then
+
+inline Display* TheDisplay()
+{
+    return GetServer().display;
+}
+
+// A property of any window; nothing when that is gone or has none.
+std::string ReadText(::Window window, Atom property, Atom type = AnyPropertyType);
+std::vector<unsigned long> ReadNumbers(::Window window, Atom property);
 
 // Asks the window manager for something that concerns this window.
 void SendToRoot(::Window window, Atom type, long first = 0, long second = 0, long third = 0, long fourth = 0);

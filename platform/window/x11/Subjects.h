@@ -23,10 +23,35 @@ void HandleEvent(XEvent& event); // all but input, which waits for the loop
 bool TakeInput(MSG& message);
 
 // Place.cpp
-void ReadPlace(const Record& record); // the server has moved or resized it
-void ReadState(const Record& record); // the window manager has minimised or maximised it
-void HideForDestruction(const Record& record);
 POINT ScreenOrigin(const Record& record);
+// Everything that moves or resizes a window ends here: notes it, tells the server if wanted, then the window.
+void TakeRectangle(const Record& record, const RECT& next, WINDOWPOS place, bool tell_server);
+void TellSize(const Record& record);
+void TellMove(const Record& record);
+
+// Show.cpp
+void Show(const Record& record, bool activate, LPARAM reason = 0);
+void Hide(const Record& record, LPARAM reason = 0);
+void Minimize(const Record& record, bool tell_server);
+void Unminimize(const Record& record, bool tell_server);
+void HideForDestruction(const Record& record);
+
+// Order.cpp
+void Raise(const Record& record);
+void Restack(const Record& record, HWND insert_after);
+
+// WindowManager.cpp
+bool IsManagedNow(const Record& record); // the window manager answers for this window
+void AwaitManager(const Record& record); // it was asked for something
+void ChangeManagerState(const Record& record, bool on, Atom first, Atom second = NoXid);
+void WriteManagerState(const Record& record); // before the window is mapped
+void TellFullScreen(const Record& record);    // if that has changed
+void ReadPlace(const Record& record);         // the server has moved or resized it
+void ReadState(const Record& record);         // the window manager has minimised or maximised it
+
+// Relations.cpp
+bool PlaceForeign(HWND window, int x, int y, int width, int height, UINT flags);
+RECT ForeignRect(::Window id);
 
 // Focus.cpp
 void ActivateByClick(const Record& record);

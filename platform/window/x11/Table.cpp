@@ -94,7 +94,7 @@ void PublishChannel(const WindowRecord& window)
 {
     const std::string channel = ChannelName();
     if (!channel.empty())
-        XChangeProperty(GetServer().display, window.id, GetServer().atoms.VEMO_CHANNEL, XA_STRING, 8, PropModeReplace,
+        XChangeProperty(TheDisplay(), window.id, GetServer().atoms.VEMO_CHANNEL, XA_STRING, 8, PropModeReplace,
                         reinterpret_cast<const unsigned char*>(channel.data()), static_cast<int>(channel.size()));
 }
 
@@ -112,7 +112,7 @@ bool GiveHandle(WindowRecord& window)
     const ::Window parent = window.IsChild() ? ToId(window.parent) : GetServer().root;
     do {
         if (window.id)
-            XDestroyWindow(GetServer().display, window.id);
+            XDestroyWindow(TheDisplay(), window.id);
         window.id = CreateXWindow(window, parent);
     } while (WasUsed(window.id));
     window.handle = ToHandle(window.id);
@@ -150,7 +150,7 @@ void Forget(const Record& record)
     record->alive = false;
     windows.erase(record->handle);
     if (record->id)
-        XDestroyWindow(GetServer().display, record->id);
+        XDestroyWindow(TheDisplay(), record->id);
     SetReachable(record->handle, false);
 }
 
@@ -294,7 +294,7 @@ bool IsWindow(HWND window)
     if (!id || !OpenDisplay())
         return false;
     XWindowAttributes attributes;
-    return XGetWindowAttributes(GetServer().display, id, &attributes);
+    return XGetWindowAttributes(TheDisplay(), id, &attributes);
 }
 
 LRESULT DefaultWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
@@ -408,8 +408,8 @@ void SetWindowText(HWND window, const std::wstring& text)
     if (!record->id)
         return;
     const std::string title = ToUtf8(text);
-    XStoreName(GetServer().display, record->id, title.c_str());
-    XChangeProperty(GetServer().display, record->id, GetServer().atoms._NET_WM_NAME, GetServer().atoms.UTF8_STRING, 8,
+    XStoreName(TheDisplay(), record->id, title.c_str());
+    XChangeProperty(TheDisplay(), record->id, GetServer().atoms._NET_WM_NAME, GetServer().atoms.UTF8_STRING, 8,
                     PropModeReplace, reinterpret_cast<const unsigned char*>(title.data()),
                     static_cast<int>(title.size()));
 }

@@ -233,7 +233,7 @@ void SetWindowIcon(HWND window, const std::string& picture_file)
         numbers.push_back(static_cast<unsigned long>(gdk_pixbuf_get_height(icon.get())));
         ForEachPixel(icon.get(), [&](std::uint32_t pixel) { numbers.push_back(pixel); });
     }
-    XChangeProperty(GetServer().display, record->id, GetServer().atoms._NET_WM_ICON, XA_CARDINAL, 32, PropModeReplace,
+    XChangeProperty(TheDisplay(), record->id, GetServer().atoms._NET_WM_ICON, XA_CARDINAL, 32, PropModeReplace,
                     reinterpret_cast<const unsigned char*>(numbers.data()), static_cast<int>(numbers.size()));
 }
 

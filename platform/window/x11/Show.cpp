@@ -1,0 +1,242 @@
+#include "platform/window/x11/Subjects.h"
+
+// Whether a window shows, and as what: minimised, maximised or neither.
+namespace platform {
+
+using namespace x11;
+
+namespace {
+
+constexpr LPARAM ParentClosing = 1; // with WM_SHOWWINDOW: because its owner is minimised or comes back
+constexpr LPARAM ParentOpening = 3;
+
+void Map(const Record& record, bool activate)
+{
+    if (!record->id)
+        return;
+    if (record->managed) {
+        WriteManagerState(record);
+        AwaitManager(record);
+        if (activate)
+            XDeleteProperty(TheDisplay(), record->id, GetServer().atoms._NET_WM_USER_TIME);
+        else
+            SetCardinal(record->id, GetServer().atoms._NET_WM_USER_TIME, 0);
+    }
+    XMapWindow(TheDisplay(), record->id);
+    if (!record->IsChild() && !IsManagedNow(record))
+        Raise(record);
+}
+
+void Unmap(const Record& record)
+{
+    if (!record->id)
+        return;
+    if (record->managed)
+        XWithdrawWindow(TheDisplay(), record->id, DefaultScreen(TheDisplay()));
+    else
+        XUnmapWindow(TheDisplay(), record->id);
+}
+
+void HideOwned(const Record& record)
+{
+    for (const HWND window : std::vector(record->owned)) {
+        const Record owned = Find(window);
+        if (!owned || !owned->Has(WS_VISIBLE))
+            continue;
+        HideOwned(owned);
+        Hide(owned, ParentClosing);
+        owned->hidden_with_owner = true;
+    }
+}
+
+void ShowOwned(const Record& record)
+{
+    for (const HWND window : std::vector(record->owned)) {
+        const Record owned = Find(window);
+        if (!owned || !owned->hidden_with_owner)
+            continue;
+        Show(owned, false, ParentOpening);
+        if (owned->alive)
+            ShowOwned(owned);
+    }
+}
+
+RECT MaximizedRectangle(const Record& record)
+{
+    const Monitor monitor = MonitorFromWindow(record->handle);
+    MINMAXINFO info;
+    info.ptMaxPosition = {monitor.work_area.left - monitor.area.left, monitor.work_area.top - monitor.area.top};
+    info.ptMaxSize = {monitor.work_area.right - monitor.work_area.left,
+                      monitor.work_area.bottom - monitor.work_area.top};
+    SendMessage(record->handle, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&info));
+    const int left = monitor.area.left + info.ptMaxPosition.x;
+    const int top = monitor.area.top + info.ptMaxPosition.y;
+    return {left, top, left + info.ptMaxSize.x, top + info.ptMaxSize.y};
+}
+
+void SetMaximized(const Record& record, bool maximized)
+{
+    if (record->Has(WS_MAXIMIZE) == maximized)
+        return;
+    const RECT next = maximized ? MaximizedRectangle(record) : record->normal;
+    if (!record->alive)
+        return;
+    record->style ^= WS_MAXIMIZE;
+    if (IsManagedNow(record) && record->Has(WS_VISIBLE) && record->told_maximized != maximized) {
+        const Atoms& atoms = GetServer().atoms;
+        record->told_maximized = maximized;
+        ChangeManagerState(record, maximized, atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT);
+    }
+    const bool same_size = next.right - next.left == record->Width() && next.bottom - next.top == record->Height();
+    TakeRectangle(record, next, {record->handle, nullptr, 0, 0, 0, 0, SWP_NOZORDER | SWP_FRAMECHANGED}, true);
+    if (same_size)
+        TellSize(record); // its kind has changed all the same
+}
+
+} // namespace
+
+namespace x11 {
+
+void Show(const Record& record, bool activate, LPARAM reason)
+{
+    if (record->Has(WS_VISIBLE))
+        return;
+    SendMessage(record->handle, WM_SHOWWINDOW, 1, reason);
+    if (!record->alive || record->Has(WS_VISIBLE))
+        return;
+    record->style |= WS_VISIBLE;
+    record->hidden_with_owner = false;
+    Map(record, activate);
+    InvalidateRect(record->handle, nullptr);
+    TakeRectangle(record, record->rectangle, {record->handle, nullptr, 0, 0, 0, 0, SWP_SHOWWINDOW | SWP_NOZORDER},
+                  false);
+    if (record->alive && !record->size_told) {
+        TellMove(record);
+        TellSize(record);
+    }
+}
+
+void Hide(const Record& record, LPARAM reason)
+{
+    if (!record->Has(WS_VISIBLE))
+        return;
+    SendMessage(record->handle, WM_SHOWWINDOW, 0, reason);
+    if (!record->alive || !record->Has(WS_VISIBLE))
+        return;
+    record->style &= ~WS_VISIBLE;
+    Unmap(record);
+    HideTooltip(record->handle);
+    LeaveFocusOf(record);
+    if (record->alive)
+        TakeRectangle(record, record->rectangle,
+                      {record->handle, nullptr, 0, 0, 0, 0, SWP_HIDEWINDOW | SWP_NOZORDER | SWP_NOACTIVATE}, false);
+}
+
+void Minimize(const Record& record, bool tell_server)
+{
+    if (record->Has(WS_MINIMIZE))
+        return;
+    HideOwned(record);
+    if (!record->alive)
+        return;
+    record->style |= WS_MINIMIZE;
+    if (tell_server && record->id && record->Has(WS_VISIBLE)) {
+        AwaitManager(record);
+        if (IsManagedNow(record))
+            XIconifyWindow(TheDisplay(), record->id, DefaultScreen(TheDisplay()));
+        else
+            XUnmapWindow(TheDisplay(), record->id);
+    }
+    LeaveFocusOf(record);
+    TellSize(record);
+}
+
+// Back from the task bar, to a maximised window when it was one.
+void Unminimize(const Record& record, bool tell_server)
+{
+    if (!record->Has(WS_MINIMIZE))
+        return;
+    record->style &= ~WS_MINIMIZE;
+    if (tell_server && record->id && record->Has(WS_VISIBLE)) {
+        AwaitManager(record);
+        XMapWindow(TheDisplay(), record->id);
+    }
+    TellSize(record);
+    if (record->alive)
+        ShowOwned(record);
+}
+
+void HideForDestruction(const Record& record)
+{
+    const Record parent = Find(record->parent);
+    if (parent && parent->destroying)
+        LeaveFocusOf(record); // it disappears with its parent
+    else
+        Hide(record);
+}
+
+} // namespace x11
+
+bool ShowWindow(HWND window, int command)
+{
+    const Record record = Find(window);
+    if (!record) {
+        const ::Window id = ToId(window);
+        if (id && IsConnected() && IsWindow(window))
+            command == SW_HIDE ? XUnmapWindow(TheDisplay(), id) : XMapWindow(TheDisplay(), id);
+        return false;
+    }
+    const bool was_visible = record->Has(WS_VISIBLE);
+    if (command == SW_HIDE) {
+        Hide(record);
+        return was_visible;
+    }
+    const bool minimize = command == SW_MINIMIZE || command == SW_SHOWMINIMIZED || command == SW_SHOWMINNOACTIVE;
+    const bool activate = !minimize && command != SW_SHOWNOACTIVATE && command != SW_SHOWNA;
+    if (minimize) {
+        Show(record, false);
+        if (record->alive)
+            Minimize(record, true);
+        return was_visible;
+    }
+    const bool was_minimized = record->Has(WS_MINIMIZE);
+    if (command != SW_SHOW && command != SW_SHOWNA)
+        Unminimize(record, true);
+    if (record->alive && command == SW_MAXIMIZE)
+        SetMaximized(record, true);
+    const bool restore = command == SW_SHOWNORMAL || (command == SW_RESTORE && !was_minimized);
+    if (record->alive && restore)
+        SetMaximized(record, false);
+    if (record->alive)
+        Show(record, activate);
+    if (record->alive && activate && !record->IsChild() && !record->Has(WS_MINIMIZE))
+        SetForegroundWindow(window);
+    return was_visible;
+}
+
+bool IsWindowVisible(HWND window)
+{
+    const Record record = Find(window);
+    if (!record) {
+        XWindowAttributes attributes;
+        const ::Window id = ToId(window);
+        return id && IsConnected() && XGetWindowAttributes(TheDisplay(), id, &attributes) &&
+               attributes.map_state != IsUnmapped;
+    }
+    const Record parent = Find(record->parent);
+    return record->Has(WS_VISIBLE) && (!parent || IsWindowVisible(record->parent));
+}
+
+bool IsIconic(HWND window)
+{
+    const Record record = Find(window);
+    return record && record->Has(WS_MINIMIZE);
+}
+
+bool IsZoomed(HWND window)
+{
+    const Record record = Find(window);
+    return record && record->Has(WS_MAXIMIZE);
+}
+
+} // namespace platform

@@ -5,6 +5,7 @@
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Attributes.h"
 #include "uikit/controls/ListBox.h"
+#include "uikit/core/ControlAnimations.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/core/Window.h"
 #include "uikit/render/RenderContext.h"
@@ -306,6 +307,13 @@ void Box::ClearImageCache()
     Control::ClearImageCache();
     for (Control* item : items_)
         item->ClearImageCache();
+}
+
+void Box::SetSyncChildState(bool value)
+{
+    sync_child_state_ = value;
+    if (value && !HasHoverFade())
+        GetAnimationManager().SetFadeHot(true);
 }
 
 // ---- Search, events, painting

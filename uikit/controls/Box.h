@@ -48,7 +48,8 @@ public:
     virtual void SetDelayedDestroy(bool value) { delayed_destroy_ = value; }
     virtual bool IsMouseChildEnabled() const { return mouse_child_enabled_; }
     virtual void SetMouseChildEnabled(bool value) { mouse_child_enabled_ = value; }
-    void SetSyncChildState(bool value) { sync_child_state_ = value; } // children show the box's state
+    void SetSyncChildState(bool value); // children show the box's state and fade with it
+    bool HasHotState() const override { return sync_child_state_ || Control::HasHotState(); }
 
     virtual Layout* GetLayout() const { return layout_.get(); }
     virtual void ResetLayout(std::unique_ptr<Layout> layout);

@@ -75,8 +75,8 @@ protected:
 
     using FontMap = std::map<int, FontVariantKey>;
     void AddChildFont(FontMap& fonts, int state, const std::wstring& value);
-    UiRect GetTextRect() const;    // the control without the text padding
-    std::uint32_t CurrentFormat(); // with the single-line flag written into it
+    virtual UiRect GetTextRect() const; // the control without the text padding
+    std::uint32_t CurrentFormat();      // with the single-line flag written into it
 
     std::wstring font_;
     std::uint32_t format_;

@@ -681,10 +681,20 @@ void ScrollableBox::PaintChild(IRenderContext& context, const UiRect& update)
     visible.Offset(offset);
 
     const CPoint origin = context.GetWindowOrg();
-    std::optional<AutoClip> clip; // while content is painted
+    bool in_content = false; // clipped to the view and moved
+    auto enter_content = [&] {
+        if (std::exchange(in_content, true))
+            return;
+        if (IsClip())
+            context.SetClip(view);
+        context.OffsetWindowOrg(offset);
+    };
     auto leave_content = [&] {
-        clip.reset();
+        if (!std::exchange(in_content, false))
+            return;
         context.SetWindowOrg(origin);
+        if (IsClip())
+            context.ClearClip();
     };
     for (Control* item : items_) {
         if (!item->IsVisible())
@@ -696,10 +706,7 @@ void ScrollableBox::PaintChild(IRenderContext& context, const UiRect& update)
         }
         if (Intersection(item->GetPos(), visible).IsEmpty())
             continue;
-        if (!clip) {
-            clip.emplace(context, view, IsClip());
-            context.OffsetWindowOrg(offset);
-        }
+        enter_content();
         PaintItem(*item, context, visible);
     }
     leave_content();

@@ -79,6 +79,15 @@ void TreeNode::SetInternVisible(bool value)
         node->SetInternVisible(visible_ && intern_visible_);
 }
 
+UiRect TreeNode::GetTextRect() const
+{
+    const UiRect padding = GetLayout()->GetPadding();
+    UiRect rect = ListContainerElement::GetTextRect();
+    rect.left += padding.left;
+    rect.right -= padding.right;
+    return rect;
+}
+
 // To the controls inside this node and the nodes below it.
 void TreeNode::TellVisibility()
 {

@@ -27,6 +27,9 @@ public:
     bool IsVisible() const override;
     void SetInternVisible(bool value) override;
 
+protected:
+    UiRect GetTextRect() const override; // as far in as the controls inside the node
+
 private:
     friend class TreeView;
     void TellVisibility();

@@ -1,5 +1,8 @@
 #include <doctest/doctest.h>
 
+#include <chrono>
+#include <thread>
+
 #include "tests/uikit/ControlTree.h"
 #include "uikit/controls/TabBox.h"
 #include "uikit/core/TimerQueue.h"
@@ -63,4 +66,33 @@ TEST_CASE("A layout may name the first page")
 {
     ControlTree page(Tabs(LR"(selectedid="2")"));
     CheckShown(*page.Find<TabBox>(L"tabs"), 2);
+}
+
+TEST_CASE("Pages slide, and the one that leaves is hidden at the end of its way")
+{
+    ControlTree page(Tabs(LR"(fadeswitch="true")"));
+    auto* tabs = page.Find<TabBox>(L"tabs");
+    auto wait = [] {
+        for (int i = 0; i < 70; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(16));
+            TimerQueue::Instance()->Poll();
+        }
+    };
+    tabs->SelectItem(2);
+    CHECK(tabs->GetItemAt(2)->GetRenderOffset().x < 0);
+    CHECK(tabs->GetItemAt(0)->GetAlpha() == 255);
+    wait();
+    CHECK(tabs->GetItemAt(2)->GetRenderOffset().x == 0);
+    CHECK(tabs->GetItemAt(0)->GetAlpha() == 0);
+
+    // A page goes while others slide: whatever is shown then stays.
+    tabs->SelectItem(0);
+    tabs->RemoveAt(1);
+    tabs->SelectItem(1);
+    tabs->SelectItem(0);
+    wait();
+    CHECK(tabs->GetCurSel() == 0);
+    CHECK(tabs->GetItemAt(0)->GetAlpha() == 255);
+    CHECK(tabs->GetItemAt(0)->GetRenderOffset().x == 0);
+    CHECK(tabs->GetItemAt(1)->GetAlpha() == 0);
 }

@@ -1028,7 +1028,8 @@ void Control::GetRecordedPaintRect(UiRect& item, UiRect& paint, CPoint& offset) 
 
 void Control::ResolveImagePath(ImageDrawParams& params) const
 {
-    const std::wstring folder = window_ ? window_->GetResourcePath() : std::wstring();
+    static const std::wstring no_folder;
+    const std::wstring& folder = window_ ? window_->GetResourcePath() : no_folder;
     if (!params.resolved_full_path.empty() && params.resolved_file == params.file &&
         params.resolved_window_folder == folder)
         return;

@@ -83,20 +83,26 @@ void Layout::SetPadding(UiRect padding, bool need_dpi_scale)
 {
     if (need_dpi_scale)
         DpiScaler::Instance()->ScaleRect(padding);
-    padding_ = owner_->IsMirror() ? MirrorSides(padding) : padding;
-    owner_->Arrange();
+    padding_ = owner_ && owner_->IsMirror() ? MirrorSides(padding) : padding;
+    ArrangeOwner();
 }
 
 void Layout::SetChildMargin(int margin)
 {
     child_margin_ = DpiScaler::Instance()->ScaleInt(margin);
-    owner_->Arrange();
+    ArrangeOwner();
 }
 
 void Layout::SetChildAutoMargin(int margin)
 {
     child_auto_margin_ = DpiScaler::Instance()->ScaleInt(margin);
-    owner_->Arrange();
+    ArrangeOwner();
+}
+
+void Layout::ArrangeOwner()
+{
+    if (owner_)
+        owner_->Arrange();
 }
 
 UiRect Layout::GetInternalPos() const
@@ -398,7 +404,7 @@ void TileLayout::SetItemSize(CSize size, bool need_dpi_scale)
     if (size == item_size_)
         return;
     item_size_ = size;
-    owner_->Arrange();
+    ArrangeOwner();
 }
 
 void TileLayout::SetColumns(int columns)
@@ -406,7 +412,7 @@ void TileLayout::SetColumns(int columns)
     if (columns <= 0)
         return;
     columns_ = columns;
-    owner_->Arrange();
+    ArrangeOwner();
 }
 
 int TileLayout::ColumnsFor(int width) const

@@ -39,6 +39,7 @@ public:
 
 protected:
     CSize AddPadding(CSize size) const;
+    void ArrangeOwner();
 
     Box* owner_ = nullptr;
     UiRect padding_;

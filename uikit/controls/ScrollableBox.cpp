@@ -349,6 +349,10 @@ void ScrollableBox::MovePicture(int dx, int dy)
     const bool plain = GetBorderRound() == CSize() && GetRenderOffset() == CPoint() && GetAlpha() == 255;
     if (!plain || !window_->ScrollPixels(this, on_screen(GetPaddingPos()), dx, dy, standing))
         Invalidate();
+
+    // A resting mouse points at something else now.
+    if (const CPoint mouse = window_->GetLastMousePoint(); IsChild(window_->GetHoverControl()))
+        window_->PostMessage(WM_MOUSEMOVE, 0, MAKELPARAM(mouse.x, mouse.y));
 }
 
 void ScrollableBox::SetScrollPosY(int y)

@@ -22,12 +22,6 @@ std::string FormatVersion(const utility::client::ClientVersion& version)
     return std::to_string(version.major) + "." + std::to_string(version.minor) + "." + std::to_string(version.build);
 }
 
-const char* CategoryName(int category)
-{
-    constexpr const char* names[] = {"电影", "剧集"};
-    return category == 0 || category == 1 ? names[category] : "";
-}
-
 // The number that a list of episodes gives to the one that plays; 1 when it is not in there.
 std::string SetNumber(const channel::DramaDetailStruct& detail, const std::string& episode_id)
 {
@@ -99,6 +93,12 @@ void SendAppStart(const char* type)
 }
 
 } // namespace
+
+const char* CategoryName(int category)
+{
+    constexpr const char* names[] = {"电影", "剧集"};
+    return category == 0 || category == 1 ? names[category] : "";
+}
 
 std::string JoinSource(const std::string& parent, const std::string& name)
 {

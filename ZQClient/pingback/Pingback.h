@@ -25,6 +25,8 @@ void FillVideoPlayTimes(PingbackVideoPlayEvent& event, const PlayRecord& record,
 
 // "parent#@#name", or the name alone without a parent: how events name a channel or section.
 std::string JoinSource(const std::string& parent, const std::string& name);
+// How events name what kind of title an album is.
+const char* CategoryName(int category);
 
 // ---- Sending. The common fields of the events are filled in here.
 void SendAppColdStart();

@@ -22,8 +22,6 @@ public:
     void HandlePosterImage();
 
 private:
-    void ShowPoster(const std::wstring& path);
-
     CInterfaceBanner* listener_; // the row that holds the card
     channel::BannerItemStruct item_;
     ui::ButtonBox* poster_ = nullptr;

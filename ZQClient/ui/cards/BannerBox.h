@@ -39,3 +39,5 @@ private:
 
 // What a click on a banner does: opens its link, or plays its album.
 bool ActivateBannerItem(const CCustomBaseBox& box, const channel::BannerItemStruct& item);
+// Background and small poster of a banner are the same file.
+std::string GetBannerPictureUrl(const std::string& url);

@@ -16,6 +16,7 @@ public:
 
 private:
     std::wstring path_;
+    ui::CSize asked_size_;
     std::shared_ptr<ui::ImageInfo> picture_;
     std::shared_ptr<ui::ImageInfo> next_;
 };

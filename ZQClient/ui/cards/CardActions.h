@@ -27,8 +27,6 @@ bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content);
 
 // Only tells that the card was clicked.
 void ReportContentClick(const CCustomBaseBox& card, const CardContent& content);
-// As usage events name it; empty for another category.
-std::string GetContentType(int category);
 
 // A link of the service: to a page outside, or to a place in the client. False when it is neither.
 bool FollowJump(const CCustomBaseBox& card, const std::string& address);

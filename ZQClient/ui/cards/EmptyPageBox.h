@@ -6,5 +6,5 @@
 class CEmptyPageBox : public CCustomBaseBox {
 public:
     CEmptyPageBox() : CCustomBaseBox(EmptyPage) {}
-    bool CustomInit() override { return BuildSkin(L"ctx/EmptyPageUI.xml", {}); }
+    bool CustomInit() override;
 };

@@ -34,9 +34,6 @@ private:
     ui::Label* tags_ = nullptr;
     ui::Label* desc_ = nullptr;
     ui::HBox* strip_ = nullptr;
-    ui::Control* bottom_gap_ = nullptr;
-    ui::Button* left_btn_ = nullptr;
-    ui::Button* right_btn_ = nullptr;
     CRankStrip rank_;
     CPagedStrip pages_;
 };

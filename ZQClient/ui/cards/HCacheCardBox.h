@@ -16,21 +16,20 @@ public:
     explicit CHCacheCardBox(Kind kind = AlbumRow) : CHCardBox(kind) {}
 
     bool CustomInit() override;
-    void ResetContent() override;
 
     virtual void SetCardData(const channel::HomeSectionStruct& section);
     virtual void LayoutCards(ui::CSize item_size, int columns);
 
 protected:
     virtual CAlbumBox* MakeCard() const;
-    virtual void AddCard(const channel::AlbumStruct& album, int index);
-    void AddCards(const std::vector<channel::AlbumStruct>& albums);
-    bool OnRefreshClick(); // shows a random choice of the cards
+    void BindRefresh();
 
     ui::CSize item_size_;
     int columns_ = 0;
 
 private:
+    void AddCards(const std::vector<channel::AlbumStruct>& albums);
+    bool OnRefreshClick(); // shows a random choice of the cards
     bool HasShownRankInfo() const;
     void ArrangeCards();
 };

@@ -38,10 +38,6 @@ private:
     void ShowMoreText(bool show);
     bool OnMoreClick();
 
-    ui::Control* bottom_gap_ = nullptr;
-    ui::Button* left_btn_ = nullptr;
-    ui::Button* right_btn_ = nullptr;
-    ui::ButtonBox* more_box_ = nullptr;
     ui::Label* more_text_ = nullptr;
     ui::Control* more_arrow_ = nullptr;
     bool is_more_open_ = false;

@@ -8,7 +8,7 @@
 // are hidden, so that the others move up. A button shows while there is more on its side.
 class CPagedStrip : public nbase::SupportWeakCallback {
 public:
-    // on_turned runs after another page has come into view.
+    // Without buttons the strip has one page. on_turned runs after another page has come into view.
     void Attach(ui::Box* strip, ui::Button* left, ui::Button* right, std::function<void()> on_turned = {});
     void Reset();  // for new cards
     void Update(); // the buttons, after cards or sizes have changed

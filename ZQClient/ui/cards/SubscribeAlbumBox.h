@@ -9,7 +9,6 @@ public:
     bool CustomInit() override;
     void SetItemSize(ui::CSize size) override;
     void SetAlbumData(const channel::AlbumStruct& album) override;
-    void Clear() override;
 
 private:
     ui::Button* subscribe_ = nullptr;

@@ -1,0 +1,249 @@
+#include "ZQClient/ui/cards/AlbumBox.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/main/EpisodeTexts.h"
+#include "ZQClient/net/NetManager.h"
+#include "uikit/core/Window.h"
+
+namespace {
+
+constexpr ui::CSize kFirstSize{191, 303};
+constexpr int kRankBoxHeight = 32;
+constexpr float kPosterProportion = 1.4F; // height over width
+constexpr int kRankMinLimit = 150;        // a rank text may be so wide on a narrower card
+
+// One decimal and a point, whatever the locale.
+std::wstring FormatScore(float score)
+{
+    const long tenths = std::lround(score * 10);
+    return std::to_wstring(tenths / 10) + L'.' + std::to_wstring(tenths % 10);
+}
+
+bool HasVisibleItem(const ui::Box& box)
+{
+    return std::ranges::any_of(box.GetItems(), [](const ui::Control* item) { return item->IsOwnVisible(); });
+}
+
+} // namespace
+
+bool CAlbumBox::CustomInit()
+{
+    if (!BuildSkin(L"ctx/VAlbumUI.xml", {{L"poster", poster_},
+                                         {L"default_poster_image", placeholder_, SkinPart::Optional},
+                                         {L"title", title_},
+                                         {L"desc", desc_},
+                                         {L"poster_gap", poster_gap_},
+                                         {L"rank_info_box", rank_box_},
+                                         {L"rank_info", rank_.strip},
+                                         {L"rank_info_ico", rank_.icon},
+                                         {L"rank_info_txt", rank_.text}}))
+        return false;
+    BindPlayClick();
+    ApplyHotScale();
+    SetFixedWidth(kFirstSize.cx);
+    SetFixedHeight(kFirstSize.cy);
+    return true;
+}
+
+void CAlbumBox::BindPlayClick()
+{
+    AttachClick([this](ui::EventArgs*) { return OnClick(); });
+}
+
+void CAlbumBox::AttachClick(const ui::EventCallback& callback)
+{
+    if (!poster_ || !title_)
+        return;
+    const ui::EventCallback bound = ToWeakCallback(callback);
+    poster_->AttachClick(bound);
+    title_->AttachClick(bound);
+}
+
+void CAlbumBox::SetAlbumData(const channel::AlbumStruct& album)
+{
+    if (!poster_ || !title_ || !desc_)
+        return;
+    album_ = album;
+    title_->SetText(album.title);
+    desc_->SetText(album.subTitle);
+    SetExtraInfo(MakeExtraInfo(album));
+}
+
+void CAlbumBox::Clear()
+{
+    ClearAlbum();
+    SetSourceChannel({});
+    SetSourceChannelPrefix({});
+    SetSourcePage({});
+}
+
+void CAlbumBox::ClearAlbum()
+{
+    album_ = {};
+    is_poster_shown_ = false;
+    wanted_poster_.Forget();
+    if (title_)
+        title_->SetText({});
+    if (desc_)
+        desc_->SetText({});
+    if (poster_)
+        poster_->SetBkImage({});
+    if (placeholder_)
+        placeholder_->SetVisible(true);
+    ClearExtraInfo();
+}
+
+// ---- Sizes
+
+void CAlbumBox::SetItemSize(ui::CSize size)
+{
+    if (!IsBuilt())
+        return;
+    SetFixedWidth(size.cx);
+    SetFixedHeight(size.cy);
+
+    const int height = size.cy - (rank_box_->IsOwnVisible() ? kRankBoxHeight : 0);
+    const float gap = 12.0F * static_cast<float>(height) / 303.0F;
+    int rest = static_cast<int>(static_cast<float>(height) - gap);
+    poster_gap_->SetFixedHeight(static_cast<int>(gap));
+    title_->SetFixedHeight(static_cast<int>(24.0F * static_cast<float>(rest) / 303.0F));
+    rest -= 24;
+
+    const int full_height = static_cast<int>(static_cast<float>(size.cx) * kPosterProportion);
+    const bool fits = full_height <= rest;
+    poster_->SetFixedWidth(fits ? ui::kStretch : static_cast<int>(static_cast<float>(rest) / kPosterProportion));
+    poster_->SetFixedHeight(fits ? full_height : rest);
+    if (rank_box_->IsOwnVisible())
+        rank_.FitText(std::max(size.cx, kRankMinLimit));
+}
+
+void CAlbumBox::ShowRankInfo(bool show)
+{
+    if (!rank_box_)
+        return;
+    rank_box_->SetVisible(show);
+    if (!show)
+        return;
+    rank_.Show(album_.hasRankInfo ? album_.rankInfo : channel::RankInfoStruct());
+    rank_.FitText(std::max(GetFixedWidth(), kRankMinLimit));
+}
+
+// ---- The poster
+
+void CAlbumBox::SetPos(ui::UiRect rect)
+{
+    CCustomBaseBox::SetPos(rect);
+    if (is_poster_shown_ || album_.imageUrl.empty())
+        return;
+    if (load_only_in_window_ && GetWindow()) {
+        const ui::CSize window = GetWindow()->GetWindowPos(true).GetSize();
+        const ui::UiRect place = GetPosWithScrollOffset();
+        if (place.right < 0 || place.left > window.cx || place.bottom < 0 || place.top > window.cy)
+            return;
+    }
+    HandlePosterImage();
+}
+
+void CAlbumBox::HandlePosterImage()
+{
+    if (!is_poster_shown_ && !album_.imageUrl.empty())
+        wanted_poster_.Load(album_.imageUrl + GetPosterUrlSuffix(),
+                            PictureCachePath(album_.imageUrl, GetPosterCacheSuffix()),
+                            [this](const std::wstring& path) { ShowPoster(path); });
+}
+
+std::string CAlbumBox::GetPosterUrlSuffix() const
+{
+    return BuildImageThumbnailSuffix("jpg", 382, 534);
+}
+
+void CAlbumBox::ShowPoster(const std::wstring& path)
+{
+    if (!poster_)
+        return;
+    is_poster_shown_ = true;
+    poster_->SetBkImage(path);
+    if (placeholder_)
+        placeholder_->SetFadeVisible(false);
+}
+
+void CAlbumBox::EnableHotScale()
+{
+    has_hot_scale_ = true;
+    ApplyHotScale();
+}
+
+void CAlbumBox::ApplyHotScale()
+{
+    if (!poster_)
+        return;
+    poster_->SetAttribute(L"hotscaleimage", has_hot_scale_ ? L"true" : L"false");
+    if (has_hot_scale_)
+        poster_->SetAttribute(L"hotimagemaxscale", L"110");
+}
+
+// ---- The labels over it
+
+AlbumExtraInfo CAlbumBox::MakeExtraInfo(const channel::AlbumStruct& album)
+{
+    return {album.resourceStatus, album.resourceNum, album.score, album.cornerInfoList, album.category};
+}
+
+CAlbumBox::Overlay& CAlbumBox::GetOverlay()
+{
+    if (has_overlay_)
+        return overlay_;
+    has_overlay_ = true;
+    for (const SkinPart& part : {SkinPart(L"poster_bottom_mask", overlay_.bottom_mask, SkinPart::Optional),
+                                 SkinPart(L"score_bottom_corner", overlay_.bottom_score, SkinPart::Optional),
+                                 SkinPart(L"score_top_left_corner", overlay_.top_score, SkinPart::Optional),
+                                 SkinPart(L"episodes", overlay_.episodes, SkinPart::Optional),
+                                 SkinPart(L"corner_container", overlay_.corner, SkinPart::Optional)})
+        part.find(this);
+    return overlay_;
+}
+
+void CAlbumBox::SetExtraInfo(const AlbumExtraInfo& info)
+{
+    if (!IsBuilt())
+        return;
+    const Overlay& overlay = GetOverlay();
+    if (overlay.episodes) {
+        const std::wstring text = FormatEpisodeCountText(info.resourceStatus, info.resourceNum);
+        overlay.episodes->SetTextId(text);
+        overlay.episodes->SetVisible(!text.empty());
+    }
+    if (overlay.corner)
+        ShowCornerLabel(*overlay.corner, info.cornerInfoList, corner_font_);
+    for (ui::Label* label : {overlay.top_score, overlay.bottom_score})
+        if (label)
+            label->SetText(info.score > 0 ? FormatScore(info.score) : L"-");
+    const bool is_film = info.category == 0;
+    ShowScore(info.score > 0 && is_film, ScoreBottom);
+}
+
+void CAlbumBox::ShowScore(bool show, int position)
+{
+    const Overlay& overlay = GetOverlay();
+    if (overlay.top_score)
+        overlay.top_score->SetVisible(show && position == ScoreTopLeft);
+    if (overlay.bottom_score)
+        overlay.bottom_score->SetVisible(show && position == ScoreBottom);
+    UpdateBottomMask();
+}
+
+void CAlbumBox::UpdateBottomMask()
+{
+    if (ui::HBox* mask = GetOverlay().bottom_mask)
+        mask->SetVisible(HasVisibleItem(*mask));
+}
+
+void CAlbumBox::ClearExtraInfo()
+{
+    SetExtraInfo({});
+    if (rank_box_)
+        rank_box_->SetVisible(false);
+}

@@ -1,0 +1,115 @@
+#include "ZQClient/ui/cards/BannerBox.h"
+
+#include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/main/Constants.h"
+#include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/cards/BannerVBox.h"
+#include "ZQClient/ui/cards/CardActions.h"
+#include "ZQClient/ui/cards/HBannerAlbumCardBox.h"
+#include "utility/FileSystem.h"
+#include "utility/System.h"
+
+namespace {
+
+ui::Control* CreateBannerControl(const std::wstring& name)
+{
+    if (name == L"BannerListBox")
+        return new CHBannerAlbumCardBox;
+    if (name == L"BannerVBox")
+        return new BannerVBox;
+    return nullptr;
+}
+
+// True when the banner leads somewhere else than to its album.
+bool HandleBannerJump(const CCustomBaseBox& box, const channel::BannerItemStruct& item)
+{
+    if (item.contentType == "html" && !item.jumpAddress.empty())
+        utility::system::OpenLink(item.jumpAddress);
+    if (item.contentType == "APP_URL" && item.jumpAddress == kJumpVipCharge)
+        OpenVipFromCard(box);
+    return item.contentType == "html" || item.contentType == "APP_URL";
+}
+
+} // namespace
+
+bool ActivateBannerItem(const CCustomBaseBox& box, const channel::BannerItemStruct& item)
+{
+    return HandleBannerJump(box, item) || PlayFromStart(box, {item.id, item.category, item.title});
+}
+
+std::string GetBannerPictureUrl(const std::string& url)
+{
+    return url.empty() ? url : url + BuildImageThumbnailSuffix("jpg", 1920, 960);
+}
+
+bool CBannerBox::CustomInit()
+{
+    if (!BuildSkin(L"ctx/BannerUI.xml",
+                   {{L"banner_bk", background_}, {L"main_banner_list", row_}, {L"banner_btn", button_}},
+                   CreateBannerControl))
+        return false;
+    row_->SetListener(this);
+    button_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return ActivateBannerItem(*this, item_); }));
+    SetFixedHeight(422);
+    return true;
+}
+
+void CBannerBox::SetPos(ui::UiRect rect)
+{
+    const int width = rect.GetWidth();
+    const int height = rect.GetHeight();
+    if (width > 0 && height > 0 && width * 100 / height != 200)
+        SetFixedHeight(width / 2);
+    CCustomBaseBox::SetPos(rect);
+}
+
+void CBannerBox::AdjustToScreen(int width, int height)
+{
+    SetFixedHeight(width < 1920 || height < 1000 ? 422 : 792);
+}
+
+void CBannerBox::ResetContent()
+{
+    if (row_)
+        row_->ResetContent();
+    if (background_)
+        background_->ShowPicture({});
+}
+
+void CBannerBox::Clear()
+{
+    ResetContent();
+    if (row_)
+        row_->Clear();
+    item_ = {};
+    wanted_background_.Forget();
+    SetSourceChannel({});
+    SetSourceChannelPrefix({});
+    SetSourcePage({});
+}
+
+void CBannerBox::SetBannerData(const channel::BannerListStruct& list)
+{
+    if (!row_)
+        return;
+    row_->CopyContext(*this);
+    row_->SetCardData(list);
+    if (row_->GetCurrent() < 0)
+        ShowNext();
+}
+
+void CBannerBox::ShowNext()
+{
+    if (row_)
+        row_->ShowNext();
+}
+
+void CBannerBox::OnBannerChanged(const channel::BannerItemStruct& item)
+{
+    item_ = item;
+    const std::wstring path = PictureCachePath(item.imageUrl);
+    if (!utility::fs::FileSystem::path_file_exists(path))
+        background_->ShowPicture({});
+    wanted_background_.Load(GetBannerPictureUrl(item.imageUrl), path,
+                            [this](const std::wstring& file) { background_->ShowPicture(file); });
+}

@@ -1,0 +1,109 @@
+#include "ZQClient/ui/cards/CardActions.h"
+
+#include <algorithm>
+
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/frame/player/PlayerInterface.h"
+#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/main/Constants.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "utility/Client.h"
+#include "utility/String.h"
+#include "utility/System.h"
+
+namespace {
+
+// A click event that names its card's place.
+template <class Event>
+Event MakeClickEvent(const CCustomBaseBox& card)
+{
+    const PlaySourceInfo source = card.GetSource();
+    Event event;
+    event.sourcePage = source.page;
+    event.sourceChannel = pingback::JoinSource(source.channelPrefix, source.channel);
+    event.sourceSection = pingback::JoinSource(source.sectionPrefix, source.section);
+    event.sourceLocation = std::to_string(card.GetSourceLocation());
+    return event;
+}
+
+bool Play(const CCustomBaseBox& card, const CardContent& content,
+          const std::optional<channel::HistoryAlbumStruct>& history)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player || content.id == 0)
+        return false;
+    const std::string id = std::to_string(content.id);
+    const std::string uuid = utility::uuid::GenerateGUID();
+    const PlaySourceInfo source = card.GetSource(content.title);
+    if (history && !history->contentEpisodeId.empty())
+        player->PlayFromHistory(id, content.category, history->contentEpisodeId, uuid, source, history->progress * 1000,
+                                static_cast<float>(history->rate), history->definition);
+    else
+        player->Play(id, content.category, uuid, source, 0);
+    pingback::SendVideoPlayClick(uuid, source.title, id, content.category, source);
+    ReportContentClick(card, content);
+    return true;
+}
+
+} // namespace
+
+std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64_t content_id)
+{
+    const auto& history = CLocalData::GetInstance().play_history;
+    const auto found = std::ranges::find(history, std::to_string(content_id), &channel::HistoryAlbumStruct::contentId);
+    if (content_id == 0 || found == history.end())
+        return std::nullopt;
+    return *found;
+}
+
+bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content)
+{
+    return Play(card, content, FindLocalHistoryOfContent(content.id));
+}
+
+bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content)
+{
+    return Play(card, content, std::nullopt);
+}
+
+void ReportContentClick(const CCustomBaseBox& card, const CardContent& content)
+{
+    auto event = MakeClickEvent<PingbackContentClickEvent>(card);
+    event.contentName = utility::string::ws2s(content.title);
+    event.contentId = std::to_string(content.id);
+    event.contentType = pingback::CategoryName(content.category);
+    pingback::SendContentClick(event);
+}
+
+bool FollowJump(const CCustomBaseBox& card, const std::string& address)
+{
+    if (address.starts_with(kJumpOuterPrefix)) {
+        utility::system::OpenLink(address.substr(kJumpOuterPrefix.size()));
+        return true;
+    }
+    if (!address.starts_with(kJumpInnerPrefix))
+        return false;
+    CMainInterface* main = GetMainInterface();
+    if (address == kJumpVipCharge)
+        OpenVipFromCard(card);
+    else if (main && address == kJumpComingSoon)
+        main->SelectComingSoonChannel();
+    else if (main && address == kJumpCategory)
+        main->SelectAllCategoryChannel();
+    return true;
+}
+
+void OpenVipFromCard(const CCustomBaseBox& card)
+{
+    CMainInterface* main = GetMainInterface();
+    if (!main)
+        return;
+    auto event = MakeClickEvent<PingbackModularClickEvent>(card);
+    event.buttonName = "VEMO VIP";
+    main->BeginPopupBlock(); // the purchase window comes next
+    if (!main->RequestZimZimVIPPayWndInfo(nullptr, event, {}, {}, {}, {}))
+        main->EndPopupBlock();
+    pingback::SendButtonClick(event);
+}

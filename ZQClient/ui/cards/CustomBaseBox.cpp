@@ -1,0 +1,55 @@
+#include "ZQClient/ui/cards/CustomBaseBox.h"
+
+#include "uikit/core/WindowImplBase.h"
+#include "utility/String.h"
+
+CCustomBaseBox::CCustomBaseBox(Kind kind) : ui::Box(std::make_unique<ui::VLayout>()), kind_(kind) {}
+
+void CCustomBaseBox::Init()
+{
+    ui::Box::Init();
+    if (!is_built_)
+        CustomInit();
+}
+
+void CCustomBaseBox::Clear()
+{
+    source_.channel.clear();
+    source_.channelPrefix.clear();
+    source_.page.clear();
+    source_group_.clear();
+    source_location_ = 0;
+}
+
+void CCustomBaseBox::CopyContext(const CCustomBaseBox& from)
+{
+    source_ = from.source_;
+    source_group_ = from.source_group_;
+    source_location_ = from.source_location_;
+}
+
+PlaySourceInfo CCustomBaseBox::GetSource(const std::wstring& title) const
+{
+    PlaySourceInfo source = source_;
+    source.title = utility::string::ws2s(title);
+    return source;
+}
+
+bool CCustomBaseBox::BuildSkin(const std::wstring& file, std::initializer_list<SkinPart> parts,
+                               ui::CreateControlCallback create)
+{
+    auto* window = dynamic_cast<ui::WindowImplBase*>(GetWindow());
+    if (!create && window)
+        create = window->ToWeakCallback([window](const std::wstring& name) { return window->CreateControl(name); });
+
+    ui::Box* skin = ui::UiResources::CreateBoxFromXml(file, create);
+    is_built_ = skin && Add(skin);
+    for (const SkinPart& part : parts)
+        is_built_ = skin && part.find(skin) && is_built_;
+    if (!is_built_) {
+        for (const SkinPart& part : parts)
+            part.find(nullptr);
+        RemoveAll();
+    }
+    return is_built_;
+}

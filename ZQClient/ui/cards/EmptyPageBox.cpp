@@ -1,0 +1,17 @@
+#include "ZQClient/ui/cards/EmptyPageBox.h"
+
+#include "ZQClient/frame/shell/MainInterface.h"
+#include "uikit/controls/Button.h"
+
+bool CEmptyPageBox::CustomInit()
+{
+    ui::Button* refresh = nullptr;
+    if (!BuildSkin(L"ctx/EmptyPageUI.xml", {{L"refresh", refresh}}))
+        return false;
+    refresh->AttachClick([](ui::EventArgs*) {
+        if (CMainInterface* main = GetMainInterface())
+            main->RefreshCurrentPage();
+        return true;
+    });
+    return true;
+}

@@ -1,0 +1,61 @@
+#include "ZQClient/ui/cards/SubscribeButtons.h"
+
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
+#include "ZQClient/frame/player/PlayerInterface.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "uikit/core/Window.h"
+
+void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, std::function<void()> on_asked)
+{
+    subscribe_ = subscribe;
+    un_subscribe_ = un_subscribe;
+    on_asked_ = std::move(on_asked);
+    subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(true); }));
+    un_subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(false); }));
+}
+
+void CSubscribeButtons::Show(const CardContent& content, bool is_subscribed)
+{
+    content_ = content;
+    if (subscribe_)
+        ShowState(is_subscribed);
+}
+
+bool CSubscribeButtons::OnClick(bool subscribe)
+{
+    if (content_.id == 0)
+        return false;
+    std::string token;
+    if (CLoginInterface* login = GetLoginInterface()) {
+        if (!login->IsLoggedIn()) {
+            login->Login(nullptr, nullptr);
+            return true;
+        }
+        token = login->GetToken();
+    }
+    CDataCenter::GetInstance().RequestReserveOperation(
+        token, std::to_string(content_.id), content_.category, subscribe,
+        ToWeakCallback(
+            [this, id = content_.id, subscribe](const std::string& answer) { OnAnswer(answer, id, subscribe); }));
+    if (on_asked_)
+        on_asked_();
+    return true;
+}
+
+void CSubscribeButtons::OnAnswer(const std::string& answer, std::uint64_t content_id, bool subscribe)
+{
+    static const data::AnswerRules rules{.parser = "CSubscribeButtons::OnAnswer", .not_json = "subsribe drama failed."};
+    if (!data::Judge(rules, answer).good)
+        return;
+    if (content_id == content_.id) // the card may have got another title meanwhile
+        ShowState(subscribe);
+    if (ui::Window* window = subscribe_->GetWindow())
+        window->PostMessage(UWM_SIDEBAR_SUBSCRIBE_TOAST, subscribe ? 1 : 2);
+}
+
+void CSubscribeButtons::ShowState(bool is_subscribed)
+{
+    subscribe_->SetFadeVisible(!is_subscribed);
+    un_subscribe_->SetFadeVisible(is_subscribed);
+}

@@ -13,6 +13,7 @@
 #include "uikit/controls/Button.h"
 #include "uikit/controls/Combo.h"
 #include "uikit/controls/Option.h"
+#include "uikit/controls/RichEdit.h"
 #include "uikit/controls/TabBox.h"
 #include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"
@@ -79,6 +80,21 @@ protected:
             ++i;
         }
         static_cast<Option*>(FindControl(page_))->Selected(true, true);
+
+        auto* rich = static_cast<RichEdit*>(FindControl(L"edit_rich"));
+        rich->AddColorTextWithFont(L"Scan the code with your phone, ", L"white65", L"system_14");
+        rich->AddColorTextWithFont(L"2:30", L"app_default_hot_color", L"system_bold_20");
+        rich->AddColorTextWithFont(L" left, or get a new one", L"white65", L"system_14");
+
+        for (const wchar_t* name : {L"edit_empty", L"edit_filled", L"edit_password", L"edit_number"}) {
+            Control* edit = FindControl(name);
+            const auto draw_line = [edit](const wchar_t* picture) {
+                return [edit, picture](EventArgs*) { return edit->GetParent()->SetBkImage(picture), true; };
+            };
+            edit->AttachEvent(EventType::SetFocus,
+                              draw_line(L"file='login/login_input_bg_hot.png' corner='10,10,10,10'"));
+            edit->AttachEvent(EventType::KillFocus, draw_line(L"file='login/login_input_bg.png' corner='10,10,10,10'"));
+        }
 
         auto* combo = dynamic_cast<Combo*>(FindControl(L"combo"));
         for (const wchar_t* id : {L"STRID_FILM", L"STRID_ANIME", L"STRID_TV_PLAY", L"STRID_TV_SHOW"})

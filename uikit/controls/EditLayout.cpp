@@ -11,6 +11,7 @@ namespace ui {
 namespace {
 
 constexpr int kTabStop = 48;
+constexpr int kMaskSpacing = 3; // between the dots of a password
 
 void SetColor(cairo_t* cairo, std::uint32_t color)
 {
@@ -32,7 +33,7 @@ EditLayout::EditLayout(const StyledText& text, const Style& style)
     pango_layout_set_tabs(layout_.get(), tabs);
     pango_tab_array_free(tabs);
     SetText(text, style);
-    SetFormats(text, style.format);
+    SetFormats(text, style);
     PutOnOneBaseline(layout_.get());
     AddLines(text, style.format);
     int count = 0;
@@ -60,14 +61,17 @@ void EditLayout::SetText(const StyledText& text, const Style& style)
     pango_layout_set_text(layout_.get(), shown.data(), static_cast<int>(shown.size()));
 }
 
-void EditLayout::SetFormats(const StyledText& text, const CharFormat& base)
+void EditLayout::SetFormats(const StyledText& text, const Style& style)
 {
+    const CharFormat& base = style.format;
     PangoAttrList* attributes = pango_attr_list_new();
     const auto add = [&](PangoAttribute* attribute, int start, int end) {
         attribute->start_index = static_cast<guint>(bytes_[static_cast<std::size_t>(start)]);
         attribute->end_index = static_cast<guint>(bytes_[static_cast<std::size_t>(end)]);
         pango_attr_list_insert(attributes, attribute);
     };
+    if (style.mask)
+        add(pango_attr_letter_spacing_new(kMaskSpacing * PANGO_SCALE), 0, text.GetLength());
     for (int start = 0, end = 0; start < text.GetLength(); start = end) {
         const CharFormat& format = text.formats[static_cast<std::size_t>(start)];
         while (end < text.GetLength() && text.formats[static_cast<std::size_t>(end)] == format)

@@ -71,7 +71,7 @@ private:
     };
 
     void SetText(const StyledText& text, const Style& style);
-    void SetFormats(const StyledText& text, const CharFormat& base);
+    void SetFormats(const StyledText& text, const Style& style);
     void AddLines(const StyledText& text, const CharFormat& base);
     int ToPosition(int byte) const;
     const Line& LineOf(Caret caret) const;

@@ -61,7 +61,8 @@ int CTxtWinHost::TxGetMaxLength()
 
 std::uint32_t CTxtWinHost::TxGetSelectionColor()
 {
-    return UiResources::GetDefaultSelectedBkColor();
+    const std::uint32_t color = UiResources::GetTextColor(L"selection"); // see-through: the text keeps its colour
+    return color ? color : UiResources::GetDefaultSelectedBkColor();
 }
 
 bool CTxtWinHost::TxIsKeyDown(int key)

@@ -23,7 +23,7 @@ public:
     CharFormat TxGetCharFormat() override;
     TextAlign TxGetParaAlign() override;
     int TxGetMaxLength() override;
-    wchar_t TxGetPasswordChar() override { return L'\u25CF'; }
+    wchar_t TxGetPasswordChar() override { return L'\u2022'; }
     std::uint32_t TxGetSelectionColor() override;
     UiRect TxGetClientRect() override { return GetControlRect(); }
     bool TxHasScrollBar(ScrollAxis axis) override;

@@ -16,6 +16,7 @@ constexpr char kEdits[] = R"(<Window>
     <RichEdit name="first" height="30" align="vcenter" normaltextcolor="#FFFFFFFF" caretcolor="#FFFF0000"
               prompttext="Search" promptcolor="#FF00FF00" text="one two"/>
     <RichEdit name="second" height="30" wanttab="false" wantreturnmsg="true" normaltextcolor="#FFFFFFFF"/>
+    <Label text="Code" height="20"/>
     <RichEdit name="code" height="30" number="true"/>
     <RichEdit name="secret" height="30" password="true" text="hunter2"/>
     <RichEdit name="lines" height="60" multiline="true" vscrollbar="true" normaltextcolor="#FFFFFFFF"/>

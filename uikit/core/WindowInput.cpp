@@ -17,11 +17,7 @@ bool TakesTab(Control* control)
 
 bool IsEdit(const Control* control)
 {
-#ifdef NO_RICH_EDIT
-    return control == nullptr;
-#else
     return dynamic_cast<const RichEdit*>(control) != nullptr;
-#endif
 }
 
 void TellAssistivePrograms(Control* control, bool focused)

@@ -72,8 +72,8 @@ bool TabBox::SelectItem(int index)
     const nbase::WeakFlag alive = GetWeakFlag();
     const int old_index = std::exchange(current_, index);
     // A page that goes takes the focus along; without that, nobody asked for the next field to get it.
-    const bool focus_goes = window_ && old_index >= 0 && old_index < GetCount() &&
-                            items_[old_index]->IsChild(window_->GetFocusControl());
+    const bool focus_goes =
+        window_ && old_index >= 0 && old_index < GetCount() && items_[old_index]->IsChild(window_->GetFocusControl());
     const int way = index < old_index ? GetWidth() : -GetWidth();
     for (int i = 0; i < GetCount(); ++i) {
         Control* page = items_[i];

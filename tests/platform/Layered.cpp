@@ -65,6 +65,23 @@ TEST_CASE("a layered window is blended by its alpha and see-through to the mouse
     CHECK(WaitUntil([&] { return below.Got(WM_LBUTTONUP); }));
 }
 
+TEST_CASE("a compositor may end and come back")
+{
+    auto& screen = TheDesktop();
+    if (screen.IsBare())
+        return;
+    TestWindow below({100, 100, 300, 300}, 0xFF000000);
+    below.Show();
+    TestWindow layered({100, 100, 300, 300}, 0x99999999, WS_POPUP, WS_EX_LAYERED, below); // white at 60 per cent
+    ShowWindow(layered, SW_SHOWNOACTIVATE);
+    CHECK(WaitUntil([&] { return IsNear(screen.Look().At(200, 200), 0x999999); }));
+    screen.KillCompositor();
+    CHECK(WaitUntil([&] { return IsNear(screen.Look().At(200, 200), 0xFFFFFF); }));
+    CHECK_FALSE(HasCompositor());
+    screen.StartCompositor();
+    CHECK(WaitUntil([&] { return IsNear(screen.Look().At(200, 200), 0x999999); }));
+}
+
 TEST_CASE("round corners let the mouse and the eye through")
 {
     auto& screen = TheDesktop();

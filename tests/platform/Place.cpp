@@ -1,5 +1,8 @@
 #include <doctest/doctest.h>
 
+#include <cstdlib>
+#include <string>
+
 #include "tests/platform/TestWindow.h"
 
 using namespace platform;
@@ -146,6 +149,34 @@ TEST_CASE("showing without activation leaves the focus where it is")
     window.messages.clear();
     screen.Key("a");
     CHECK(WaitUntil([&] { return window.Got(WM_KEYDOWN); }));
+}
+
+TEST_CASE("what another program or the window manager does to a window reaches it")
+{
+    auto& screen = TheDesktop();
+    if (screen.IsBare())
+        return;
+    TestWindow window({100, 100, 400, 300});
+    TestWindow pop_up({150, 150, 200, 200}, 0xFFFFFFFF, WS_POPUP, 0, window);
+    window.Show();
+    ShowWindow(pop_up, SW_SHOWNOACTIVATE);
+    CHECK(WaitUntil([&] { return screen.Look().At(170, 170) == 0xFFFFFF; }));
+    RunFor(400);
+    const auto command = [&](const std::string& verb, const std::string& rest = "") {
+        const auto id = std::to_string(reinterpret_cast<std::uintptr_t>(HWND{window}));
+        return std::system(("xdotool " + verb + " " + id + " " + rest).c_str());
+    };
+    window.messages.clear();
+    CHECK(command("windowmove", "300 200") == 0);
+    CHECK(WaitUntil([&] { return IsAt(window, {300, 200, 600, 400}); }));
+    CHECK(window.Order({WM_WINDOWPOSCHANGED, WM_MOVE}) == std::vector<UINT>{WM_WINDOWPOSCHANGED, WM_MOVE});
+    CHECK(command("windowminimize") == 0);
+    CHECK(WaitUntil([&] { return IsIconic(window); }));
+    CHECK(window.Last(WM_SIZE).wParam == SIZE_MINIMIZED);
+    CHECK_FALSE(IsWindowVisible(pop_up));
+    CHECK(command("windowactivate") == 0);
+    CHECK(WaitUntil([&] { return !IsIconic(window) && IsWindowVisible(pop_up); }));
+    CHECK(WaitUntil([&] { return GetForegroundWindow() == window; }));
 }
 
 TEST_CASE("a drop-down has the focus and stays above its owner until a click beside it")

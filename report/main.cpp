@@ -3,14 +3,20 @@
 #include <filesystem>
 #include <iostream>
 
+#include "ZQClient/data/env/EnvManager.h"
+#include "platform/nbase/Thread.h"
+#include "platform/window/Window.h"
+#include "report/ReportWindow.h"
+#include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
 #include "utility/LogFiles.h"
 #include "utility/String.h"
 
 // Tells the viewer of a crash: started without arguments after a dump was written, and with --mode=FEEDBACK by a viewer
-// who wants to report something.
+// who wants to report something. Without a display it says so to the terminal and the log only.
 
 using utility::fs::FileSystem;
+using utility::string::s2ws;
 using utility::string::ws2s;
 
 namespace {
@@ -36,20 +42,51 @@ void Tell(const std::string& text)
     std::cout << text << std::endl;
 }
 
+// Shows the window until the viewer closes it.
+class ReportThread : public nbase::FrameworkThread {
+public:
+    explicit ReportThread(ReportWindow* window) : FrameworkThread("report", LoopKind::Ui), window_(window) {}
+
+protected:
+    void Init() override
+    {
+        const std::wstring language = s2ws(CZQClientEnvManager::GetInstance().GetLanguageCode());
+        ui::UiResources::Startup(FileSystem::GetCurrentProcessDirectory() + L"resources/", {}, false, L"themes/default",
+                                 L"lang/" + language);
+        ui::UiResources::SetUIAutomationEnabled(true);
+        if (!window_->Create(nullptr, L"Vemo", WS_POPUP, 0)) {
+            QuitNow();
+            return;
+        }
+        window_->CenterWindow();
+        window_->ShowWindow();
+    }
+    void Cleanup() override { ui::UiResources::Shutdown(); }
+
+private:
+    ReportWindow* window_; // deletes itself
+};
+
 } // namespace
 
 int main(int count, char** arguments)
 {
     utility::log::StartLogFiles("Tindrel");
     auto keys = utility::string::parse_cmdline(utility::string::join_cmdline(count, arguments));
-    const std::string logs = "The logs are in " + ws2s(FileSystem::get_log_dir());
+    const std::string logs = ws2s(FileSystem::get_log_dir());
+    const bool crashed = keys[L"mode"] != L"FEEDBACK";
+    const std::string dump = crashed ? NewestDump().string() : "";
 
-    if (keys[L"mode"] != L"FEEDBACK") {
-        const std::filesystem::path dump = NewestDump();
+    if (crashed)
         Tell(dump.empty() ? "A program of the client has crashed and left no dump."
-                          : "A program of the client has crashed. Its dump is " + dump.string());
-    }
-    Tell(logs);
+                          : "A program of the client has crashed. Its dump is " + dump);
+    Tell("The logs are in " + logs);
     google::FlushLogFiles(google::GLOG_INFO);
+
+    if (!platform::OpenDisplay())
+        return 0;
+    CZQClientEnvManager::GetInstance().load_settings();
+    CZQClientEnvManager::GetInstance().ChooseLanguage();
+    ReportThread(new ReportWindow(crashed, s2ws(dump.empty() ? logs : dump))).RunOnCurrentThread();
     return 0;
 }

@@ -11,7 +11,7 @@ using utility::string::ws2s;
 
 static std::string RunReport(const std::string& arguments)
 {
-    const std::string program = ws2s(FileSystem::GetCurrentProcessDirectory()) + "Tindrel ";
+    const std::string program = "DISPLAY= " + ws2s(FileSystem::GetCurrentProcessDirectory()) + "Tindrel ";
     std::FILE* output = popen((program + arguments).c_str(), "r");
     REQUIRE(output);
     std::string text(4096, '\0');

@@ -8,6 +8,7 @@
 
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/player/PlayerInterface.h"
 #include "ZQClient/frame/shell/ModalWindow.h"
@@ -222,6 +223,7 @@ void CMainFrameBaseAndInit::InitWindow()
 
 bool CMainFrameBaseAndInit::OnCreated()
 {
+    CLocalData::GetInstance().Init();
     platform::SetWindowIcon(GetHWND(), IconFile());
     platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo");
     platform::AllowForeignMessages(UWM_INSTALLER_CALL_QUIT, UWM_INSTALLER_CALL_QUIT);

@@ -15,6 +15,7 @@
 #include "uikit/controls/Button.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/Option.h"
+#include "uikit/controls/RichEdit.h"
 
 class CObscureCover;
 class CStartingWindow;
@@ -150,7 +151,7 @@ protected:
     ui::VBox* loading_box_ = nullptr;
     ui::ListBox* channel_list_box_ = nullptr; // the navigation bar
     ui::Option* all_category_opt_ = nullptr;
-    ui::Control* main_search_edit_ = nullptr;
+    ui::RichEdit* main_search_edit_ = nullptr;
     ui::Button* main_search_btn_ = nullptr;
     ui::HBox* search_parent_box_ = nullptr; // may be missing
     ui::Button* main_close_btn_ = nullptr;

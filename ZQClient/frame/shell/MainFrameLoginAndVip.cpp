@@ -1,6 +1,17 @@
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
 
+#include <glog/logging.h>
+
 #include "ZQClient/data/login/SavedUserInfo.h"
+#include "platform/window/Window.h"
+
+namespace {
+
+constexpr std::uintptr_t TIMER_ID_VALIDATE_VIP = 101;
+constexpr int kHalfHour = 1'800'000;
+constexpr int kHalfHoursUntilRefresh = 24;
+
+} // namespace
 
 // ---- CLoginInterface
 
@@ -89,6 +100,25 @@ bool CMainFrameLoginAndVip::RequestZimZimVIPPayWndInfo(HWND, const PingbackModul
 }
 
 // ---- Steps
+
+bool CMainFrameLoginAndVip::InitWnd()
+{
+    if (!CMainFramePopWnd::InitWnd())
+        return false;
+    validate_vip_ticks_ = 0;
+    platform::SetTimer(GetHWND(), TIMER_ID_VALIDATE_VIP, kHalfHour);
+    return true;
+}
+
+bool CMainFrameLoginAndVip::OnTimer(std::uintptr_t timer)
+{
+    if (timer != TIMER_ID_VALIDATE_VIP)
+        return CMainFramePopWnd::OnTimer(timer);
+    LOG(INFO) << "CMainFrameLoginAndVip::OnTimer On TIMER_ID_VALIDATE_VIP.";
+    if (++validate_vip_ticks_ >= kHalfHoursUntilRefresh)
+        RefreshUserInfo(false, 10000);
+    return true;
+}
 
 void CMainFrameLoginAndVip::RequestUninstallerCancelVip()
 {

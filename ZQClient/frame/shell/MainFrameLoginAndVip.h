@@ -29,8 +29,13 @@ public:
                                     const PreferentialKey& key) override;
 
 protected:
+    bool InitWnd() override;
+    bool OnTimer(std::uintptr_t timer) override;
     void RequestUninstallerCancelVip() override;
     void UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url) override;
     void DoLoginSucceed(bool request_vip, bool restored_at_start) override;
     bool OnLogoutSucceed() override;
+
+    // Half hours since the service was last asked for the viewer; asking begins it anew.
+    int validate_vip_ticks_ = 0;
 };

@@ -4,13 +4,10 @@
 
 #include "ZQClient/data/http/ServerConfig.h"
 #include "ZQClient/data/search/SearchStruct.h"
-#include "platform/window/Window.h"
 #include "utility/System.h"
 
 namespace {
 
-constexpr std::uintptr_t kValidateVipTimer = 101;
-constexpr int kValidateVipPeriod = 1'800'000;
 constexpr int kPersonalPageId = 100000002;
 constexpr int kDownloadedModule = 2;
 
@@ -43,19 +40,6 @@ bool CMainFrameTopBar::InitControls()
     download_app_btn_->AttachClick(
         [](ui::EventArgs*) { return utility::system::OpenLink(GetServerConfig().web_address + "/download"), true; });
     return true;
-}
-
-bool CMainFrameTopBar::InitWnd()
-{
-    if (!CMainFrameChannel::InitWnd())
-        return false;
-    platform::SetTimer(GetHWND(), kValidateVipTimer, kValidateVipPeriod);
-    return true;
-}
-
-bool CMainFrameTopBar::OnTimer(std::uintptr_t timer)
-{
-    return CMainFrameChannel::OnTimer(timer);
 }
 
 // ---- Windows over the main window

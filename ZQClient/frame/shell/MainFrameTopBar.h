@@ -19,8 +19,6 @@ public:
 
 protected:
     bool InitControls() override;
-    bool InitWnd() override;
-    bool OnTimer(std::uintptr_t timer) override;
     bool RefreshCurrentTopBarPage() override;
     void RefreshAllTopBarPages(bool show_toast) override;
     bool ShowSearchPage() override;

@@ -1,0 +1,24 @@
+#include "report/ReportWindow.h"
+
+#include "platform/window/Window.h"
+#include "uikit/controls/Button.h"
+
+void ReportWindow::InitWindow()
+{
+    auto* title = GetRoot()->FindSubControl<ui::Label>(L"title");
+    auto* text = GetRoot()->FindSubControl<ui::Label>(L"text");
+    auto* place = GetRoot()->FindSubControl<ui::Label>(L"place");
+    auto* close = GetRoot()->FindSubControl<ui::Button>(L"close");
+    if (!title || !text || !place || !close)
+        return;
+    title->SetTextId(crashed_ ? L"STRID_CRASH_TITLE" : L"STRID_LOGS_TITLE");
+    text->SetTextId(crashed_ ? L"STRID_CRASH_TEXT" : L"STRID_LOGS_TEXT");
+    place->SetText(place_);
+    close->AttachClick([this](ui::EventArgs*) { return Close(), true; });
+}
+
+void ReportWindow::OnFinalMessage(HWND window)
+{
+    platform::PostQuitMessage(0);
+    WindowImplBase::OnFinalMessage(window);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "uikit/core/WindowImplBase.h"
+
+// Says what has happened and where the files about it lie. The program ends with it.
+class ReportWindow : public ui::WindowImplBase {
+public:
+    ReportWindow(bool crashed, std::wstring place) : crashed_(crashed), place_(std::move(place)) {}
+
+    std::wstring GetSkinFolder() const override { return L"report"; }
+    std::wstring GetSkinFile() const override { return L"ReportUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"ZQClientReportUI"; }
+
+protected:
+    void InitWindow() override;
+    void OnFinalMessage(HWND window) override;
+
+private:
+    bool crashed_;
+    std::wstring place_;
+};

@@ -1,0 +1,21 @@
+#include <doctest/doctest.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "tests/e2e/Viewer.h"
+
+TEST_CASE("After a crash a window says where the dump lies, until the viewer closes it")
+{
+    e2e::Viewer viewer;
+    const std::filesystem::path dumps = std::filesystem::path(std::getenv("XDG_DATA_HOME")) / "vemo/DMP";
+    std::filesystem::create_directories(dumps);
+    std::ofstream(dumps / "today.DMP") << "dump";
+
+    e2e::Program report("Tindrel", {});
+    const desktop::Element place = viewer.reader.Find("place", 10000);
+    CHECK(place.Text().find((dumps / "today.DMP").string()) != std::string::npos);
+    REQUIRE(viewer.Click("close"));
+    CHECK(report.WaitForEnd() == 0);
+}

@@ -40,6 +40,8 @@ struct WindowClass {
 // Delivers WM_NCCREATE and WM_CREATE before it returns; both carry a CREATESTRUCT. A WM_CREATE that answers -1
 // destroys the window again. With WS_CHILD the window lies inside its parent; otherwise the parent's top-level
 // window becomes its owner: it stays above its owner, hides when that is minimised and dies with it.
+// WS_EX_LAYERED counts only here. A pop-up with an owner and WS_EX_TOOLWINDOW is a drop-down: the window manager does
+// not know it, its owner keeps the active look, and a click elsewhere takes the focus from it.
 HWND CreateWindow(const WindowClass& window_class, const std::wstring& title, UINT style, UINT extended_style,
                   const RECT& rectangle, HWND parent, void* creation_data);
 // Why the last CreateWindow of this process gave none; never 0 then.
@@ -175,7 +177,8 @@ void SetCursor(Cursor cursor);
 void SetClipboardText(const std::wstring& text);
 std::wstring GetClipboardText(); // waits a short while for the program that owns it
 
-// The input method writes its unfinished text itself, at this client point; what is committed comes as WM_CHAR.
+// Unfinished text stands in a bubble of its own at this client point, between WM_IME_STARTCOMPOSITION and
+// WM_IME_ENDCOMPOSITION; what is committed comes as WM_CHAR.
 void SetInputMethodEnabled(HWND window, bool enabled);
 void SetInputMethodPosition(HWND window, POINT caret, int line_height);
 
@@ -203,6 +206,7 @@ RECT VirtualScreen();
 // False when the desktop has no tray.
 bool AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_file, const std::wstring& tip);
 void RemoveTrayIcon(HWND window, UINT id);
+// False: today's trays tell nobody where their icons are. Use the pointer's place.
 bool GetTrayIconRect(HWND window, UINT id, RECT& rectangle);
 
 } // namespace platform

@@ -222,6 +222,21 @@ TEST_CASE("the focus moves inside the call, and the new window has it already")
     CHECK(GetFocus() == top);
 }
 
+TEST_CASE("late news of the window manager do not move the focus back")
+{
+    TheDesktop();
+    TestWindow first({100, 100, 300, 300});
+    TestWindow second({400, 100, 600, 300});
+    first.Show();
+    second.Show();
+    first.messages.clear();
+    second.messages.clear();
+    desktop::RunFor(1000);
+    CHECK(GetForegroundWindow() == second);
+    CHECK_FALSE(first.Got(WM_ACTIVATE));
+    CHECK_FALSE(second.Got(WM_KILLFOCUS));
+}
+
 TEST_CASE("a click activates a window, a disabled owner passes that on to its dialog")
 {
     auto& screen = TheDesktop();

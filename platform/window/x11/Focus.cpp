@@ -13,7 +13,9 @@ HWND active = nullptr;     // a top-level window
 bool in_front = false;     // the active window is the one that the user works with
 HWND key_holder = nullptr; // the top-level window that the server sends keys to
 HWND asked_for = nullptr;  // which one we want there
-unsigned verification = 0; // waits until the window manager has made up its mind
+std::int64_t asked_until = 0;
+constexpr int Patience = 500; // milliseconds for the window manager
+unsigned verification = 0;    // waits until the window manager has made up its mind
 
 bool IsInside(HWND window, HWND ancestor)
 {
@@ -106,7 +108,8 @@ void AskForKeys(HWND window)
     } else {
         XSetInputFocus(server.display, holder->id, RevertToPointerRoot, CurrentTime);
     }
-    VerifySoon(500);
+    asked_until = NowMilliseconds() + Patience;
+    VerifySoon(Patience);
 }
 
 // The top-level window of ours that the server sends keys to.
@@ -130,8 +133,9 @@ void Verify()
         return;
     }
     in_front = true;
-    if (KeyHolder(active) != choice)
-        Activate(choice, WA_ACTIVE);
+    const HWND window = EnabledInFrontOf(choice);
+    if (window && KeyHolder(active) != choice && active != window)
+        Activate(window, WA_ACTIVE);
 }
 
 void VerifySoon(int milliseconds)
@@ -159,6 +163,8 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
             VerifySoon(50); // another window of ours may be next
         return;
     }
+    if (asked_for != record->handle && NowMilliseconds() < asked_until)
+        return; // the answer to something that we wanted before
     const HWND window = EnabledInFrontOf(GetTopLevel(record->handle));
     if (window && window != GetTopLevel(record->handle)) {
         SetForegroundWindow(window);

@@ -89,6 +89,10 @@ Catalogue::Catalogue(const std::filesystem::path& data)
     const json::value titles = json::parse(ReadWhole(data / "titles.json"));
     for (const json::value& title : titles.as_array())
         titles_.push_back(ReadTitle(title.as_object()));
+    for (Title& title : titles_)
+        title.place = static_cast<int>(std::ranges::count_if(titles_, [&](const Title& other) {
+            return other.kind == title.kind && !other.IsComing() && other.heat >= title.heat;
+        }));
     const json::value words = json::parse(ReadWhole(data / "words.json"));
     for (const auto& [key, texts] : words.as_object())
         words_[key] = ReadWords(texts);
@@ -153,7 +157,7 @@ std::vector<const Title*> Catalogue::Sorted(const std::string& order, const std:
         if (order == "score")
             return title->score;
         if (order == "year")
-            return title->year * 100000.0 + title->heat;
+            return title->year * 100000.0 + Number(title->key) % 90000;
         return order == "mix" ? Number(title->key + salt) : title->heat;
     };
     std::ranges::stable_sort(titles, std::greater<>(), weight);

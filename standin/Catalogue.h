@@ -41,7 +41,8 @@ struct Title {
     int season = 1;
     std::string art; // the family of shapes of a picture that no artist has drawn
     std::vector<std::string> colours;
-    int heat = 0; // how much it is watched
+    int heat = 0;  // how much it is watched
+    int place = 0; // among its kind, by heat, from 1
 
     bool IsFilm() const { return episodes == 0; }
     int Category() const { return IsFilm() ? 0 : 1; }

@@ -77,7 +77,7 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
         return {{"colour", colour}, {"seconds", Films::Seconds(*title, episode)}};
     }
     if (what == "state")
-        return {{"drawn", pictures_.IsDrawnAhead()}, {"titles", catalogue_.Titles().size()}};
+        return {{"drawn", prepared_.load()}, {"titles", catalogue_.Titles().size()}};
     throw std::runtime_error("no such control");
 }
 

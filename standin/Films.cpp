@@ -5,7 +5,9 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
+#include <iterator>
 #include <numbers>
+#include <sstream>
 
 #include <fcntl.h>
 #include <spawn.h>
@@ -38,7 +40,7 @@ constexpr int kMusicPieces = 10; // then it begins again
 constexpr double kMargin = 1.14; // how much larger than the frame the scenery is
 
 // Part of the names of kept pieces: raise it when films look or are packed differently.
-constexpr char kEdition[] = "1";
+constexpr char kEdition[] = "3";
 
 constexpr Films::Quality kQualities[] = {{"QUIBO_LD", 640, 360, 600},
                                          {"QUIBO_SD", 960, 540, 1100},
@@ -54,9 +56,11 @@ Surface NewSurface(int width, int height, cairo_format_t format = CAIRO_FORMAT_R
 }
 
 // Runs ffmpeg with what "feed" writes as its input; false when it fails.
-bool RunFfmpeg(std::vector<std::string> arguments, const std::function<void(int)>& feed)
+bool RunFfmpeg(const std::string& options, const fs::path& output, const std::function<void(int)>& feed)
 {
-    arguments.insert(arguments.begin(), {"ffmpeg", "-nostdin", "-v", "error", "-y"});
+    std::istringstream words("ffmpeg -nostdin -v error -y " + options);
+    std::vector<std::string> arguments{std::istream_iterator<std::string>(words), {}};
+    arguments.push_back(output.string());
     std::vector<char*> pointers;
     for (std::string& argument : arguments)
         pointers.push_back(argument.data());
@@ -175,19 +179,20 @@ void Write(cairo_t* canvas, const std::string& text, const char* font, double x,
 
 } // namespace
 
-struct Films::Film {
-    const Title* title;
-    int episode;
-    const Quality* quality;
+std::string Films::Film::Name() const
+{
+    return title->key + "." + std::to_string(episode) + "." + quality->code + "." + kEdition;
+}
 
-    std::string Name() const
-    {
-        return title->key + "." + std::to_string(episode) + "." + quality->code + "." + kEdition;
-    }
-    int Pieces() const { return Seconds(*title, episode) * 1000 / kPieceTime; }
-    // A piece's place: what it may need, and room for the element that fills it up.
-    std::uint64_t Place() const { return quality->kilobits * 1000 / 8 * kPieceTime / 1000 + 48 * 1024; }
-};
+int Films::Film::Pieces() const
+{
+    return Seconds(*title, episode) * 1000 / kPieceTime;
+}
+
+std::uint64_t Films::Film::Place() const
+{
+    return quality->kilobits * 1000 / 8 * kPieceTime / 1000 + 48 * 1024;
+}
 
 // What is drawn once for all frames of a film.
 struct Films::Scenery {
@@ -209,6 +214,8 @@ public:
         const int number = static_cast<int>(at / film_.Place());
         if (number != number_) {
             piece_ = films_.Piece(film_, number);
+            if (piece_.empty())
+                return {};
             piece_ += matroska::Filler(film_.Place() - piece_.size());
             number_ = number;
         }
@@ -447,60 +454,21 @@ std::string Films::Shoot(const Film& film, int number, int kilobits)
     const fs::path made = cache_ / (film.Name() + "." + std::to_string(number) + "." + std::to_string(kilobits) + "." +
                                     std::to_string(getpid()) + "-" + std::to_string(gettid()) + ".264");
     const std::string rate = std::to_string(kilobits * 8 / 10) + "k";
-    const bool succeeded = RunFfmpeg({"-f",
-                                      "rawvideo",
-                                      "-pix_fmt",
-                                      "bgr0",
-                                      "-s",
-                                      std::to_string(width) + "x" + std::to_string(height),
-                                      "-r",
-                                      "25",
-                                      "-i",
-                                      "pipe:0",
-                                      "-c:v",
-                                      "libx264",
-                                      "-preset",
-                                      height > 600 ? "superfast" : "veryfast",
-                                      "-profile:v",
-                                      "main",
-                                      "-level",
-                                      "4.1",
-                                      "-pix_fmt",
-                                      "yuv420p",
-                                      "-colorspace",
-                                      "bt709",
-                                      "-color_primaries",
-                                      "bt709",
-                                      "-color_trc",
-                                      "bt709",
-                                      "-vf",
-                                      "scale=out_color_matrix=bt709:flags=fast_bilinear",
-                                      "-crf",
-                                      "20",
-                                      "-maxrate",
-                                      rate,
-                                      "-bufsize",
-                                      rate,
-                                      "-bf",
-                                      "0",
-                                      "-g",
-                                      "80",
-                                      "-sc_threshold",
-                                      "0",
-                                      "-x264-params",
-                                      "aud=1:keyint=80:min-keyint=80",
-                                      "-threads",
-                                      "4",
-                                      "-f",
-                                      "h264",
-                                      made.string()},
-                                     [&](int pipe) {
-                                         for (int i = 0; i < kFrames; ++i) {
-                                             draw((static_cast<double>(number) * kFrames + i) * kFrameTime / 1000);
-                                             WriteAll(pipe, cairo_image_surface_get_data(surface.get()),
-                                                      static_cast<std::size_t>(width) * height * 4);
-                                         }
-                                     });
+    const std::string size = std::to_string(width) + "x" + std::to_string(height);
+    const bool succeeded =
+        RunFfmpeg("-f rawvideo -pix_fmt bgr0 -r 25 -s " + size +
+                      " -i pipe:0 -vf scale=out_color_matrix=bt709:flags=fast_bilinear" +
+                      " -pix_fmt yuv420p -colorspace bt709 -color_primaries bt709 -color_trc bt709" +
+                      " -c:v libx264 -profile:v main -level 4.1 -bf 0 -g 80 -sc_threshold 0 -threads 1" +
+                      " -x264-params aud=1:keyint=80:min-keyint=80 -crf 21 -maxrate " + rate + " -bufsize " + rate +
+                      " -preset " + (height > 600 ? "ultrafast" : "superfast") + " -f h264",
+                  made, [&](int pipe) {
+                      for (int i = 0; i < kFrames; ++i) {
+                          draw((static_cast<double>(number) * kFrames + i) * kFrameTime / 1000);
+                          WriteAll(pipe, cairo_image_surface_get_data(surface.get()),
+                                   static_cast<std::size_t>(width) * height * 4);
+                      }
+                  });
     std::string stream = succeeded ? ReadWhole(made) : std::string();
     std::error_code ignored;
     fs::remove(made, ignored);
@@ -534,12 +502,12 @@ void Films::Compose(const fs::path& file) const
     std::ranges::transform(tones, samples.begin(), [](float tone) { return static_cast<std::int16_t>(tone * 32000); });
 
     const fs::path made = file.string() + "." + std::to_string(getpid());
-    const bool succeeded = RunFfmpeg({"-f", "s16le", "-ar", std::to_string(kSamplesPerSecond), "-ac", "1", "-i",
-                                      "pipe:0", "-c:a", "aac", "-b:a", "56k", "-f", "adts", made.string()},
-                                     [&](int pipe) {
-                                         for (int round = 0; round < 3; ++round)
-                                             WriteAll(pipe, samples.data(), samples.size() * sizeof(samples[0]));
-                                     });
+    const bool succeeded =
+        RunFfmpeg("-f s16le -ac 1 -ar " + std::to_string(kSamplesPerSecond) + " -i pipe:0 -c:a aac -b:a 56k -f adts",
+                  made, [&](int pipe) {
+                      for (int round = 0; round < 3; ++round)
+                          WriteAll(pipe, samples.data(), samples.size() * sizeof(samples[0]));
+                  });
     if (!succeeded)
         throw std::runtime_error("ffmpeg makes no music");
     fs::rename(made, file);

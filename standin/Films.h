@@ -46,11 +46,22 @@ public:
     // The film that the part of an address after /films/ names; null when there is none.
     std::shared_ptr<Content> Open(const std::string& name);
 
+    // Makes what a player reads first of a title's first episode.
+    void MakeBeginning(const Title& title) { Piece({&title, 1, &Qualities()[0]}, 0); }
+
     // How many bytes the film has.
     std::uint64_t Size(const Title& title, int episode, const Quality& quality);
 
 private:
-    struct Film;
+    struct Film {
+        const Title* title;
+        int episode;
+        const Quality* quality;
+
+        std::string Name() const;
+        int Pieces() const;
+        std::uint64_t Place() const; // what a piece may need, and room for the element that fills it up
+    };
     struct Scenery;
     class Reader;
 

@@ -4,11 +4,8 @@
 #include <cstdio>
 #include <memory>
 
-#include <sys/resource.h>
-
 #include <cairo.h>
 #include <gdk-pixbuf/gdk-pixbuf.h>
-#include <glog/logging.h>
 
 #include "standin/Artwork.h"
 #include "standin/Common.h"
@@ -130,8 +127,6 @@ Pictures::Pictures(const Catalogue& catalogue, fs::path data, fs::path cache)
     fs::create_directories(cache_);
 }
 
-Pictures::~Pictures() = default;
-
 std::optional<Pictures::Picture> Pictures::Get(const std::string& name, const std::string& size)
 {
     const std::optional<Wish> wish = Wish::Read(name, size);
@@ -218,26 +213,20 @@ void Pictures::Paint(cairo_t* canvas, const Title& title, const std::string& sha
     artwork::Letter(canvas, title.name.In(language), language, lettering);
 }
 
-void Pictures::DrawAhead()
+void Pictures::DrawAll(const std::stop_token& stop)
 {
-    ahead_ = std::jthread([this](const std::stop_token& stop) {
-        // Whoever waits for an answer comes first.
-        setpriority(PRIO_PROCESS, 0, 10);
-        const auto draw = [&](const std::string& name, const std::string& size) {
-            if (!stop.stop_requested())
-                Get(name, "imageMogr2/thumbnail/" + size + "/format/jpg");
-        };
-        for (const Channel& channel : catalogue_.Channels()) {
-            for (const Title* title : channel.banner)
-                draw(title->key + "/banner.jpg", "1920x960");
-            for (const Row& row : channel.rows) {
-                for (const Title* title : row.titles)
-                    draw(title->key + "/poster.en.jpg", "382x534");
-            }
+    const auto draw = [&](const std::string& name, const std::string& size) {
+        if (!stop.stop_requested())
+            Get(name, "imageMogr2/thumbnail/" + size + "/format/jpg");
+    };
+    for (const Channel& channel : catalogue_.Channels()) {
+        for (const Title* title : channel.banner)
+            draw(title->key + "/banner.jpg", "1920x960");
+        for (const Row& row : channel.rows) {
+            for (const Title* title : row.titles)
+                draw(title->key + "/poster.en.jpg", "382x534");
         }
-        drawnAhead_ = !stop.stop_requested();
-        LOG(INFO) << "Pictures::DrawAhead " << (drawnAhead_ ? "done" : "stopped");
-    });
+    }
 }
 
 } // namespace standin

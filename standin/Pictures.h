@@ -1,10 +1,9 @@
 #pragma once
 
-#include <atomic>
 #include <filesystem>
 #include <optional>
+#include <stop_token>
 #include <string>
-#include <thread>
 
 #include "standin/Catalogue.h"
 
@@ -21,7 +20,6 @@ public:
     };
 
     Pictures(const Catalogue& catalogue, std::filesystem::path data, std::filesystem::path cache);
-    ~Pictures();
 
     // "name" is the part of the address after /pictures/, such as lantern-tide/poster.en.jpg; "size" the scaling
     // text after its question mark. Nothing when there is no such picture.
@@ -31,9 +29,8 @@ public:
     void Paint(cairo_t* canvas, const Title& title, const std::string& shape, int width, int height,
                Language language = Language::English) const;
 
-    // Draws what the channel pages show, in the background.
-    void DrawAhead();
-    bool IsDrawnAhead() const { return drawnAhead_; }
+    // Draws what the channel pages show, until it is asked to stop.
+    void DrawAll(const std::stop_token& stop);
 
 private:
     struct Wish;
@@ -43,8 +40,6 @@ private:
     const Catalogue& catalogue_;
     std::filesystem::path data_;
     std::filesystem::path cache_;
-    std::atomic<bool> drawnAhead_ = false;
-    std::jthread ahead_;
 };
 
 } // namespace standin

@@ -81,12 +81,9 @@ json::value Rank(const Call& call, const Title& title)
     const auto word = [&](const char* key) { return catalogue.Word(key).In(call.language); };
     if (title.IsComing())
         return nullptr;
-    int place = 0;
-    for (const Title* other : catalogue.Sorted("heat"))
-        place += other->kind == title.kind && other->heat >= title.heat;
-    if (place <= 3)
+    if (title.place <= 3)
         return {{"rankType", 0},
-                {"rankDesc", Filled(word("rank heat"), {std::to_string(place), word(title.kind.c_str())})}};
+                {"rankDesc", Filled(word("rank heat"), {std::to_string(title.place), word(title.kind.c_str())})}};
     if (title.score >= 8.7)
         return {{"rankType", 3},
                 {"rankDesc", Filled(word("rank score"), {std::to_string(title.score).substr(0, 3), "50"})}};

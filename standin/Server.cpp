@@ -78,16 +78,17 @@ const char* Reason(int status)
 struct Server::Parts {
     Handler handler;
     asio::io_context io;
-    asio::thread_pool work{std::max(8u, std::thread::hardware_concurrency())};
+    asio::thread_pool handling{std::max(8u, std::thread::hardware_concurrency())};
+    asio::thread_pool reading{4}; // films are made while they are read: nobody else waits for that
     asio::ssl::context tls{asio::ssl::context::tls_server};
     tcp::acceptor acceptor{io};
 
-    // Handlers draw pictures and make films: they run beside the threads that move bytes.
+    // Runs what takes a moment beside the thread that moves bytes.
     template <typename Task>
-    auto Aside(Task task) -> asio::awaitable<decltype(task())>
+    auto Aside(asio::thread_pool& pool, Task task) -> asio::awaitable<decltype(task())>
     {
         co_return co_await asio::co_spawn(
-            work, [](Task mine) -> asio::awaitable<decltype(task())> { co_return mine(); }(std::move(task)),
+            pool, [](Task mine) -> asio::awaitable<decltype(task())> { co_return mine(); }(std::move(task)),
             use_awaitable);
     }
 
@@ -125,7 +126,7 @@ struct Server::Parts {
             if (!request)
                 co_return;
 
-            Answer answer = co_await Aside([&] { return handler(*request); });
+            Answer answer = co_await Aside(handling, [&] { return handler(*request); });
             const bool whole = co_await Send(stream, *request, answer);
             if (whole) {
                 beast::get_lowest_layer(stream).expires_after(seconds(5));
@@ -196,7 +197,7 @@ struct Server::Parts {
                 const std::size_t next = std::min<std::uint64_t>(most, end - at);
                 std::string more;
                 if (answer.content)
-                    more = co_await Aside([&] { return answer.content->Read(at, next); });
+                    more = co_await Aside(reading, [&] { return answer.content->Read(at, next); });
                 else
                     more = answer.body.substr(at, next);
                 if (more.empty())
@@ -248,8 +249,10 @@ void Server::Run()
     signals.async_wait([this](auto, int) { parts_->io.stop(); });
     asio::co_spawn(parts_->io, parts_->Listen(), asio::detached);
     parts_->io.run();
-    parts_->work.stop();
-    parts_->work.join();
+    for (asio::thread_pool* pool : {&parts_->handling, &parts_->reading}) {
+        pool->stop();
+        pool->join();
+    }
 }
 
 } // namespace standin

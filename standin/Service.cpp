@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <sys/resource.h>
+
 #include <glog/logging.h>
 
 #include "standin/Accounts.h"
@@ -103,6 +105,22 @@ Service::Service(const std::filesystem::path& folder, const std::filesystem::pat
     });
 }
 
+void Service::PrepareAll()
+{
+    preparing_ = std::jthread([this](const std::stop_token& stop) {
+        setpriority(PRIO_PROCESS, 0, 10); // this thread only: whoever waits for an answer comes first
+        pictures_.DrawAll(stop);
+        prepared_ = !stop.stop_requested();
+        for (const Channel& channel : catalogue_.Channels()) {
+            for (const Title* title : channel.banner) {
+                if (!stop.stop_requested())
+                    films_.MakeBeginning(*title);
+            }
+        }
+        LOG(INFO) << "Service::PrepareAll " << (stop.stop_requested() ? "stopped" : "done");
+    });
+}
+
 json::value Service::Wish(const std::string& name) const
 {
     const std::lock_guard lock(wishesMutex_);
@@ -128,6 +146,7 @@ Answer Service::Handle(const Request& request)
     }
     weather_.Spoil(weather, answer);
     answer.headers.emplace_back("currentTime", std::to_string(Now()));
+    answer.headers.emplace_back("UM_Event_Country", "PT");
 
     boost::system::error_code error;
     json::value body = json::parse(request.body, error);

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <filesystem>
 #include <span>
 #include <string>
+#include <thread>
 
 #include <boost/json.hpp>
 
@@ -89,6 +91,9 @@ public:
     // What the control path has set under this name, else null.
     boost::json::value Wish(const std::string& name) const;
 
+    // Draws the pictures of all channel pages and makes the beginnings of their first films, in the background.
+    void PrepareAll();
+
     Answer Handle(const Request& request);
 
 private:
@@ -111,6 +116,8 @@ private:
     std::string host_;
     mutable std::mutex wishesMutex_;
     boost::json::object wishes_;
+    std::atomic<bool> prepared_ = false;
+    std::jthread preparing_;
 };
 
 template <typename Use>

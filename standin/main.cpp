@@ -77,7 +77,7 @@ int main(int count, char** values)
         const std::string host = "127.0.0.1:" + std::to_string(server.Port());
         service.SetHost(host);
         if (drawAhead)
-            service.GetPictures().DrawAhead();
+            service.PrepareAll();
         // Whoever waits for the service waits for these two: connections are taken from here on.
         service.GetKeys().WriteServiceFile(options["--config"], host);
         standin::WriteWhole(folder / "port", std::to_string(server.Port()) + "\n");

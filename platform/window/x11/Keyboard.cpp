@@ -130,7 +130,7 @@ void ReleaseAllKeys()
     held.reset();
 }
 
-WPARAM HeldKeys(unsigned)
+WPARAM HeldKeys()
 {
     return (held[VK_LBUTTON] ? MK_LBUTTON : 0) | (held[VK_RBUTTON] ? MK_RBUTTON : 0) | (held[VK_SHIFT] ? MK_SHIFT : 0) |
            (held[VK_CONTROL] ? MK_CONTROL : 0);

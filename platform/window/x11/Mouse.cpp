@@ -68,7 +68,7 @@ void StartHoverTimer()
     hover.timer = RunLater(hover.milliseconds, [] {
         hover.timer = 0;
         const HWND window = std::exchange(hover.window, nullptr);
-        PostMessage(window, WM_MOUSEHOVER, HeldKeys(0), ClientPoint(window, pointer));
+        PostMessage(window, WM_MOUSEHOVER, HeldKeys(), ClientPoint(window, pointer));
     });
 }
 
@@ -245,7 +245,7 @@ Record FindSource(const XEvent& event)
 bool TranslateButton(const XButtonEvent& event, const Target& target, MSG& message)
 {
     const HWND window = target.record->handle;
-    const WPARAM keys = HeldKeys(event.state);
+    const WPARAM keys = HeldKeys();
     if (event.button == Button4 || event.button == Button5) {
         if (event.type == ButtonRelease)
             return false;
@@ -330,15 +330,11 @@ bool TranslateMouse(XEvent& event, MSG& message)
         if (!target.record->alive)
             return false;
     }
-    // The event's own state, corrected by the button that it is about.
-    if (button) {
-        XButtonEvent changed = event.xbutton;
-        changed.state = state;
-        return TranslateButton(changed, target, message);
-    }
+    if (button)
+        return TranslateButton(event.xbutton, target, message);
     if (target.hit != HTCLIENT)
         return false;
-    message = {window, WM_MOUSEMOVE, HeldKeys(state), ClientPoint(window, pointer)};
+    message = {window, WM_MOUSEMOVE, HeldKeys(), ClientPoint(window, pointer)};
     return true;
 }
 
@@ -356,7 +352,7 @@ void ForgetMouse(HWND window)
         EndDrag();
 }
 
-bool StartDrag(const Record& record, LRESULT hit)
+bool StartDrag(const Record& record, LRESULT hit, LPARAM press)
 {
     const bool resizes = ChangesLeft(hit) || ChangesRight(hit) || ChangesTop(hit) || ChangesBottom(hit);
     if (!record->id || (hit != HTCAPTION && (!resizes || record->Has(WS_MAXIMIZE))))
@@ -373,6 +369,8 @@ bool StartDrag(const Record& record, LRESULT hit)
     if (XGrabPointer(server.display, record->id, False, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
                      GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime) != GrabSuccess)
         return false;
+    if (press) // the pointer has moved on since
+        drag.start = PointFromLParam(press);
     SetUnder(nullptr);
     capture = nullptr;
     drag.window = record->handle;

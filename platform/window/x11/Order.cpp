@@ -38,7 +38,8 @@ void NoteOrder(const Record& record, HWND above)
 {
     const Record parent = Find(record->parent);
     const Record owner = Find(record->owner);
-    Reorder(parent ? parent->children : TopLevels(), record->handle, above);
+    if (parent || !record->IsChild())
+        Reorder(parent ? parent->children : TopLevels(), record->handle, above);
     if (owner)
         Reorder(owner->owned, record->handle, above);
 }

@@ -61,14 +61,15 @@ void HandleFocusEvent(const XFocusChangeEvent& event);
 // Mouse.cpp
 bool TranslateMouse(XEvent& event, MSG& message);
 void ForgetMouse(HWND window);
-bool StartDrag(const Record& record, LRESULT hit);
+// The user moves or resizes the window from here on; the press is its screen point, or 0.
+bool StartDrag(const Record& record, LRESULT hit, LPARAM press);
 
 // Keyboard.cpp
 bool TranslateKey(XKeyEvent& event, MSG& message);
 void RefreshKeyboard(XMappingEvent& event);
 void SetModifiers(unsigned state);
 void ReleaseAllKeys();
-WPARAM HeldKeys(unsigned state); // MK_ flags
+WPARAM HeldKeys(); // MK_ flags
 
 // InputMethod.cpp
 bool FilterForInputMethod(XEvent& event); // true when the input method has taken it

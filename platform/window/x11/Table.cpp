@@ -344,12 +344,12 @@ LRESULT DefaultWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM 
             ShowWindow(window, SW_RESTORE);
             break;
         case SC_MOVE:
-            StartDrag(record, HTCAPTION);
+            StartDrag(record, HTCAPTION, 0);
             break;
         }
         return 0;
     case WM_NCLBUTTONDOWN:
-        StartDrag(record, static_cast<LRESULT>(wParam));
+        StartDrag(record, static_cast<LRESULT>(wParam), lParam);
         return 0;
     case WM_NCLBUTTONDBLCLK:
         if (static_cast<LRESULT>(wParam) == HTCAPTION)

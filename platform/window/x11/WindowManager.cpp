@@ -11,16 +11,16 @@ namespace {
 constexpr int Patience = 250; // milliseconds
 
 // False while the window manager may still be working on what we asked for; looks again later.
-bool IsSettled(const Record& record, void (*look)(const Record&))
+bool IsSettled(const Record& record)
 {
     const std::int64_t wait = record->awaiting_manager_until - NowMilliseconds();
     if (wait <= 0)
         return true;
     if (!std::exchange(record->look_again, true)) {
-        RunLater(static_cast<int>(wait) + 1, [record, look] {
+        RunLater(static_cast<int>(wait) + 1, [record] {
             record->look_again = false;
-            if (record->alive && record->id)
-                look(record);
+            ReadState(record);
+            ReadPlace(record);
         });
     }
     return false;
@@ -87,7 +87,7 @@ void ReadPlace(const Record& record)
     unsigned height;
     unsigned border;
     unsigned depth;
-    if (!record->Has(WS_VISIBLE) || record->Has(WS_MINIMIZE) || !record->id ||
+    if (!record->alive || !record->id || !record->Has(WS_VISIBLE) || record->Has(WS_MINIMIZE) ||
         !XGetGeometry(TheDisplay(), record->id, &other, &x, &y, &width, &height, &border, &depth))
         return;
     if (!record->IsChild())
@@ -99,13 +99,13 @@ void ReadPlace(const Record& record)
         record->awaiting_manager_until = 0;
         return;
     }
-    if (IsSettled(record, ReadPlace))
+    if (IsSettled(record))
         TakeRectangle(record, now, {record->handle, nullptr, 0, 0, 0, 0, SWP_NOZORDER | SWP_NOACTIVATE}, false);
 }
 
 void ReadState(const Record& record)
 {
-    if (!IsManagedNow(record) || !record->Has(WS_VISIBLE) || !IsSettled(record, ReadState))
+    if (!record->alive || !IsManagedNow(record) || !record->Has(WS_VISIBLE) || !IsSettled(record))
         return;
     const Atoms& atoms = GetServer().atoms;
     const auto state = ReadNumbers(record->id, atoms.WM_STATE);

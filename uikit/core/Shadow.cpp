@@ -62,7 +62,8 @@ Box* Shadow::AttachShadow(Box* root)
     shadow_box_->GetLayout()->SetPadding(insets_, false);
     shadow_box_->SetFixedWidth(WithInsets(root->GetFixedWidth(), insets_.left, insets_.right), true, false);
     shadow_box_->SetFixedHeight(WithInsets(root->GetFixedHeight(), insets_.top, insets_.bottom), false);
-    SetContentRound(root, kContentRound);
+    if (default_image_)
+        root->SetBorderRound({kContentRound, kContentRound});
     shadow_box_->Add(root);
     shadow_box_->SetBkImage(image_);
     return shadow_box_;
@@ -74,13 +75,15 @@ void Shadow::MaximizedOrRestored(bool maximized)
         return;
     insets_ = maximized ? UiRect() : restored_insets_;
     shadow_box_->GetLayout()->SetPadding(insets_, false);
-    SetContentRound(shadow_box_->GetItemAt(0), maximized ? 0 : kContentRound);
-}
 
-void Shadow::SetContentRound(Control* content, int size) const
-{
-    if (default_image_ && content)
-        content->SetBorderRound({size, size});
+    // A window that fills the screen has no round corners.
+    Control* content = shadow_box_->GetItemAt(0);
+    if (!content || maximized == maximized_)
+        return;
+    maximized_ = maximized;
+    if (maximized)
+        restored_round_ = content->GetBorderRound();
+    content->SetBorderRound(maximized ? CSize() : restored_round_);
 }
 
 } // namespace ui

@@ -7,7 +7,6 @@
 namespace ui {
 
 class Box;
-class Control;
 
 // The shadow that a window draws around its content, in a margin of its own.
 class Shadow {
@@ -27,13 +26,13 @@ public:
     void MaximizedOrRestored(bool maximized);
 
 private:
-    void SetContentRound(Control* content, int size) const;
-
     bool attached_ = false;
     bool default_image_ = true;
     std::wstring image_;
     UiRect insets_;
     UiRect restored_insets_;
+    CSize restored_round_;
+    bool maximized_ = false;
     Box* shadow_box_ = nullptr; // belongs to the window's control tree
 };
 

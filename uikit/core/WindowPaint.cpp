@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "uikit/controls/Box.h"
+#include "uikit/controls/RichEdit.h"
 #include "uikit/core/ControlAnimations.h"
 #include "uikit/core/UiResources.h"
 #include "uikit/core/Window.h"
@@ -177,7 +178,7 @@ void Window::Draw()
 UiRect Window::GetFocusRing() const
 {
     const Control* control = focus_;
-    if (!focus_by_key_ || !control || !control->IsVisible() || control->GetCursorType() == CursorType::IBeam)
+    if (!focus_by_key_ || !control || !control->IsVisible() || dynamic_cast<const RichEdit*>(control))
         return {};
     UiRect ring = control->GetPosWithScrollOffset();
     ring.Inflate(kRingGap + kRingWidth, kRingGap + kRingWidth);

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/window/Messages.h"
+
+// What a player posts to its anchor window.
+
+// wParam is the position, lParam the media's length, both in milliseconds.
+inline constexpr UINT UWM_PLAYER_TIME_CHANGED = WM_APP + 201;
+// lParam is a PlayerState. With Ended and Failed, wParam is 0 or the engine's error text: an array of char that the
+// receiver frees with delete[].
+inline constexpr UINT UWM_PLAYER_STATE_CHANGED = WM_APP + 202;
+// wParam is the progress in hundredths of a percent, 10000 when buffering is over; lParam the milliseconds of the
+// system's clock at that moment.
+inline constexpr UINT UWM_PLAYER_BUFFERING = WM_APP + 204;
+
+namespace player {
+
+enum PlayerState : int {
+    Playing = 9,
+    SubtitleTrackAdded = 10,
+    Ended = 17,
+    Failed = 19,
+};
+
+} // namespace player

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+namespace player {
+
+// A text track of the media that plays.
+struct Subtitle {
+    int id = -1; // for VLCPlayer::SetSubtitle; -1 is no subtitle
+    std::string name;
+};
+
+} // namespace player

@@ -45,7 +45,7 @@ public:
     int Next(int position) const;
     int Previous(int position) const;
     int BeforeBackspace(int position) const; // some scripts lose only the last mark of a letter
-    bool IsRightToLeft(Caret caret) const; // what the letters around it say, else the interface
+    bool IsRightToLeft(Caret caret) const;   // what the letters around it say, else the interface
     int NextWordEnd(int position) const;
     int PreviousWordStart(int position) const;
     TextRange WordAt(int position) const;

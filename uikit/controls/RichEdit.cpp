@@ -37,6 +37,7 @@ RichEdit::RichEdit()
       disabled_text_color_(text_color_),
       prompt_format_(DT_NOCLIP)
 {
+    SetCursorType(CursorType::IBeam);
 }
 
 RichEdit::~RichEdit()
@@ -607,8 +608,10 @@ void RichEdit::PaintChild(IRenderContext& context, const UiRect& update)
 {
     if (Intersection(update, item_rect_).IsEmpty())
         return;
-    if (caret_visible_ && !composing_)
-        context.DrawColor(GetCaretRect(), caret_color_.empty() ? kBlack : GetColor(caret_color_));
+    const UiRect caret = GetCaretRect();
+    const bool in_view = host_ && host_->GetClientRect().Contains({caret.left, caret.GetCenter().y}); // or scrolled out
+    if (caret_visible_ && !composing_ && in_view)
+        context.DrawColor(caret, caret_color_.empty() ? kBlack : GetColor(caret_color_));
 
     const UiRect text = host_ ? Intersection(host_->GetClientRect(), update) : UiRect();
     for (Control* item : items_) {

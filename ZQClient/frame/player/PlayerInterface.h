@@ -133,8 +133,9 @@ public:
     virtual void SetCoverFlag(int flag) = 0;
 
     // ---- Account and membership
-    virtual void OpenVipPayWindow(const std::string& source, const std::string& data) = 0;
-    virtual int ShowLogin(HWND owner) = 0;
+    // The source is the place of the button, for usage events. Without an owner the cover over the picture is it.
+    virtual void OpenVipPayWindow(const std::string& source, HWND owner = nullptr) = 0;
+    virtual int ShowLogin(HWND owner = nullptr) = 0;
     virtual void OpenDownloadWindow() = 0;
     virtual void SetVipOfferKind(int kind) = 0; // 0 none, 1 discount at the end of playing, 2 favourable goods
     virtual void ClearVipDiscountOffer() = 0;

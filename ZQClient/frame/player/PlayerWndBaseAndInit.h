@@ -1,0 +1,152 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ZQClient/data/channel/DramaDetailStruct.h"
+#include "ZQClient/frame/player/PlayerInterface.h"
+#include "ZQClient/frame/shell/ModalParentWindow.h"
+#include "uikit/controls/Button.h"
+#include "uikit/controls/Label.h"
+#include "uikit/core/WindowImplBase.h"
+
+class CPlayerAnchorWindow;
+class CWindowTransCoverBox;
+namespace player {
+class VLCPlayer;
+}
+
+// Sent from thread PLAYER, so that a change of state happens on the UI thread before the engine goes on. wParam is the
+// new PlayState, lParam the sub state, -1 to keep it.
+inline constexpr UINT UWM_SET_PLAY_STATE = WM_USER + 100;
+
+enum PlayerDisplayMode {
+    DISPLAY_MODE_NORMAL = 0,
+    DISPLAY_MODE_NO_SIDEBAR = 1,
+    DISPLAY_MODE_SMALL_WINDOW = 2,
+    DISPLAY_MODE_FULL_SCREEN = 3,
+};
+
+// An engine with the picture it draws into and what it plays. There are two: the front one is what the viewer sees, the
+// back one prepares a stream out of sight. Swapping the two is how the definition changes without a gap.
+//
+// UI thread, but for the engine, which belongs to thread PLAYER: a task there holds the engine itself and copies of
+// what it needs, never the window.
+struct PlayerSide {
+    std::shared_ptr<player::VLCPlayer> engine;
+    CPlayerAnchorWindow* anchor = nullptr; // deletes itself with its native window
+    HWND anchor_window = nullptr;
+    PlayRecord record;
+    std::vector<channel::DefinitionStruct> definitions;
+    int position_ms = 0;
+    SIZE video_size;
+};
+
+// The player window is one object of several layers, each a class that derives from the one before:
+//
+//     CPlayerWndBaseAndInit   the window, its buttons, the state of playing, watch progress
+//     CPlayerWndInternal      the two engines and the windows that they draw into, geometry, usage events
+//     CPlayerWndChildWnd      the cover with the controls, the side bar, what ends a trial; full screen, small window
+//     CPlayerWndPlayCtrl      start, pause, seek, sound, speed, quality, subtitles
+//     CPlayerWndPlayStart     from a click to the stream: details of the album, address of the episode
+//     CPlayerWndPlaying       what the engine tells; stalls, failures and their recovery; the end of a trial
+//     CPlayerWndPlayEnd       the end of an episode and the next one
+//     CPlayerWindow           the whole
+//
+// A layer adds to the steps below by overriding them, and calls the layer before it first. The window lives as long as
+// the program; closing it stops playing and hides it.
+class CPlayerWndBaseAndInit : public ui::WindowImplBase, public CPlayerInterface, public CModalParentWindow {
+public:
+    // ---- The toolkit's window
+    std::wstring GetWindowClassName() const override { return L"ZQClientPlayerUI"; }
+    std::wstring GetSkinFolder() const override { return L"player"; }
+    std::wstring GetSkinFile() const override;
+    ui::Control* CreateControl(const std::wstring& name) override;
+
+    // ---- CPlayerInterface
+    HWND GetHWND() override { return Window::GetHWND(); }
+    int GetPlayState() override { return play_state_; }
+    PlayerPlayInfo GetPlayInfo() override;
+    channel::DramaDetailStruct GetDramaDetail() override { return drama_detail_; }
+    bool StopAndQuit() override;
+    int Minimize() override;
+    int MinimizeAfter(int ms) override;
+    bool OnButtonClicked(const ui::EventArgs& args) override;
+
+    // ---- CModalParentWindow
+    HWND GetParentHWND() override { return GetHWND(); }
+    void DisableForModal() override;
+    void EnableAfterModal() override;
+
+protected:
+    // ---- The steps of the start, in their order. False ends it.
+    virtual bool InitWnd_InitControl();
+    virtual bool InitWnd_InitListener() { return true; }
+    virtual bool InitWnd_InitPos();
+
+    virtual void OnCloseWnd(); // the close step: the viewer closes the window
+    virtual void OnShowMainFrame();
+    virtual void ShowTopmostButtons(bool topmost);
+    virtual void ShowMainFrameButton(bool show) = 0;
+
+    void SetPlayState(int state, int sub_state = -1); // and tells the event bus
+    bool IsPaused() const;
+
+    // ---- Watch progress
+    // Writes how far the episode was watched. Below 1 (0.1 for the rate) means what the window knows itself. Now and
+    // then, and when it is forced, what waits for the service goes there too.
+    void SaveHistory(bool force_upload, bool local_only = false, float rate = 0, int position_ms = 0,
+                     int duration_ms = 0);
+    int GetLocalHistoryProgress(const std::string& episode_id) const; // seconds
+
+    // Runs the function on the UI thread after so many milliseconds, unless the window or the flag's use is over.
+    void RunLater(int milliseconds, std::function<void()> function, nbase::WeakCallbackFlag* flag = nullptr);
+
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    LRESULT OnNcHitTest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    LRESULT OnSysCommand(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    void OnFinalMessage(HWND window) override;
+
+    // ---- Controls of the skin, from InitWindow on
+    CWindowTransCoverBox* player_client_ = nullptr;  // the picture, and the cover over it
+    CWindowTransCoverBox* player_client2_ = nullptr; // at the same place: the window that ends a trial
+    ui::VBox* side_bar_client_parent_ = nullptr;
+    ui::HBox* wnd_op_btn_box_ = nullptr;
+    ui::Button* player_small_wnd_btn_ = nullptr;
+    ui::Button* player_restore_wnd_btn_ = nullptr;
+    ui::Button* player_topmost_open_btn_ = nullptr;
+    ui::Button* player_topmost_close_btn_ = nullptr;
+    ui::Button* main_feedback_btn_ = nullptr;
+    ui::Button* min_player_btn_ = nullptr;
+    ui::Button* max_player_btn_ = nullptr;
+    ui::Button* restore_player_btn_ = nullptr;
+    ui::Button* close_player_btn_ = nullptr;
+    CWindowTransCoverBox* side_bar_client_ = nullptr;
+    ui::HBox* media_title_box_ = nullptr; // shown right to left only
+    ui::Label* media_title_ = nullptr;
+    ui::HBox* show_main_frame_box_ = nullptr;
+    ui::Button* show_main_frame_ = nullptr;
+    ui::VBox* media_invalid_retry_box_ = nullptr;
+    ui::ButtonBox* retry_ = nullptr;
+
+    // ---- What plays
+    PlayerSide front_;
+    PlayerSide back_;
+    channel::DramaDetailStruct drama_detail_;
+    int play_state_ = PLAY_STATE_CLOSED;
+    int play_sub_state_ = 0;
+    std::int64_t page_view_start_ms_ = 0; // of the system's steady clock
+
+private:
+    void InitWindow() override;
+    bool FindControls();
+    bool OnFeedbackClicked();
+    void SetTopmost(bool topmost);
+    void OnHistoryUploaded(const std::string& answer, const std::vector<std::string>& content_ids);
+
+    int history_save_count_ = 0;
+};

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "ZQClient/data/pay/VipGoodsStruct.h"
+#include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/frame/player/PlayerWndInternal.h"
+
+class CNothingWindow;
+class CPlayerSidebarWindow;
+class CPlayerSimplifiedCoverWindow;
+class CZimZimTryWatchEndWindow;
+
+// The native windows over and beside the picture, and the display modes. The windows delete themselves with their
+// native window; the references are followed only while that is a window.
+class CPlayerWndChildWnd : public CPlayerWndInternal {
+public:
+    // ---- CPlayerInterface
+    void EnterFullScreen() override;
+    void ExitFullScreen() override;
+    bool IsFullScreen() override { return is_full_screen_; }
+    HWND GetCoverHWND() override;
+    HWND GetDefaultOwnerHWND() override { return GetCoverHWND(); }
+    HWND GetSidebarHWND() override;
+    void ShowSidebar(bool show) override;
+    bool IsSidebarHidden() override;
+    int ShowSidebarSelector() override;
+    int ShowSidebarTrailer() override;
+    bool OnButtonClicked(const ui::EventArgs& args) override;
+    void SetSimilarAlbumCollected(const std::string& album_id, int collected) override;
+    int CheckDanmuInput(const std::wstring& text) override;
+    void SetCoverFlag(int flag) override;
+
+    void OpenVipPayWindow(const std::string& source, HWND owner) override;
+    int ShowLogin(HWND owner) override;
+    void OpenDownloadWindow() override;
+    void SetVipOfferKind(int kind) override { vip_offer_kind_ = kind; }
+    void ClearVipDiscountOffer() override;
+    void RequestMostFavorableVipGoods() override;
+    void ClearFavorableVipGoods() override;
+
+    // ---- CModalParentWindow
+    HWND GetParentHWND() override;
+    void DisableForModal() override;
+    void EnableAfterModal() override;
+
+protected:
+    bool InitWnd_InitListener() override;
+    bool InitWnd_InitPos() override;
+    void DoClosePlayer(bool by_viewer) override;
+    void ResetPlayData() override;
+    void SetMediaTitle(const std::wstring& title) override;
+    void ShowTopmostButtons(bool topmost) override;
+    void ShowMainFrameButton(bool show) override;
+    bool IsChildWindowHandle(HWND window) const override;
+
+    // ---- What the engines tell. The layers above take the states.
+    virtual void OnPlayerStateChanged(int state, const std::string& error);
+    virtual void OnBackPlayerStateChanged(int state, const std::string& error);
+    virtual void OnLoginStateChanged(bool signed_in);
+    virtual bool BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& parent, HWND given_owner);
+    virtual void AfterPopVipPayWnd(HWND window);
+
+    // None while there is no such window.
+    CPlayerSimplifiedCoverWindow* Cover() const;
+    CPlayerSidebarWindow* Sidebar() const;
+
+    void SetDisplayMode(int mode);
+    void ShowPlayerWindow(bool show_cover);
+    void ShowCoverWindow(bool show);
+    void HideAllWindows();
+    void LoadSidebar(const channel::DramaDetailStruct& detail, const std::string& episode_id);
+    int LeaveSmallWindow(bool closing);
+
+    // ---- The end of a trial. Over the picture, in place of the cover, until the next play.
+    enum TrialEnd { TRIAL_END_NONE = 0, TRIAL_END_VIP = 1, TRIAL_END_LOGIN = 2, TRIAL_END_CLOSE = 3 };
+    void ShowTryWatchEndWindow(TrialEnd kind);
+    void HideTryWatchEndWindows();
+    void RequestPlayEndDiscount();
+
+    int display_mode_ = DISPLAY_MODE_NORMAL;
+    TrialEnd pending_trial_end_ = TRIAL_END_NONE; // in the small window it waits until the viewer leaves that
+    bool is_pay_window_open_ = false;
+
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    LRESULT OnSysCommand(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    LRESULT OnMouseMove(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    void OnFinalMessage(HWND window) override;
+
+private:
+    bool CreateSimplifiedCoverWindow();
+    void CreateSidebarWindow();
+    CZimZimTryWatchEndWindow* TrialEndWindow(TrialEnd kind); // made when it is first needed
+    void ShowSidebarArea(bool show);
+    void EnableChildWindows(bool enable);
+    void OnWindowPosChanged(const WINDOWPOS& position);
+    bool OnKeyUp(int key);
+    void EnterSmallWindowMode();
+    void LeaveSmallWindowAfterTrial();
+    void PutCoverBelowSidebar();
+    void OnPlayEndDiscountResponse(const std::string& answer);
+    void OnFavorableVipGoodsResponse(const std::string& answer);
+
+    CPlayerSimplifiedCoverWindow* cover_ = nullptr;
+    HWND cover_window_ = nullptr;
+    CPlayerSidebarWindow* sidebar_ = nullptr;
+    HWND sidebar_window_ = nullptr;
+    struct TrialEndEntry {
+        CZimZimTryWatchEndWindow* window = nullptr;
+        HWND handle = nullptr;
+    };
+    TrialEndEntry trial_ends_[2]; // for membership, for signing in
+    HWND obscure_cover_ = nullptr;
+
+    pay::VipDiscountGoods play_end_discount_;
+    pay::FavorableVipGoods favorable_vip_goods_;
+    int vip_offer_kind_ = 0;
+
+    bool is_full_screen_ = false;
+    int mode_before_full_screen_ = DISPLAY_MODE_NORMAL;
+    bool is_leaving_small_window_ = false;
+    bool sidebar_hidden_before_small_window_ = false;
+    int mode_before_small_window_ = DISPLAY_MODE_NORMAL;
+    bool was_shown_ = false;
+};

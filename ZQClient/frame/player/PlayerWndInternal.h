@@ -1,0 +1,103 @@
+#pragma once
+
+#include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
+#include "ZQClient/pingback/PingbackEvents.h"
+
+// The engines, and the native windows that they draw into. Whatever asks something of an engine returns at once and is
+// done on thread PLAYER, in the order in which it was asked for; what comes of it arrives as messages of the engine
+// (player/PlayerMessages.h) and as UWM_SET_PLAY_STATE.
+class CPlayerWndInternal : public CPlayerWndBaseAndInit {
+public:
+    CPlayerWndInternal();
+    ~CPlayerWndInternal() override;
+
+    // ---- CPlayerInterface
+    HWND GetAnchorHWND() override;
+    int GetVolume() override;
+    int GetEngineVolume() override;
+    std::vector<channel::SubTitleStruct> GetSubtitles() override;
+    std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() override;
+    int GetSubtitle() override;
+    bool IsSubtitleOn() override { return is_subtitle_on_; }
+    int SetSubtitleOn(bool on) override;
+    void ClosePlayer() override { DoClosePlayer(false); }
+    void ClosePlayerEx() override { DoClosePlayer(true); }
+
+protected:
+    bool InitWnd_InitControl() override;
+    bool InitWnd_InitListener() override;
+    void OnCloseWnd() override;
+
+    virtual void DoClosePlayer(bool by_viewer);
+    virtual void ResetPlayData();   // forgets what plays
+    virtual void ResetPlayRecord(); // for a new request; the wishes of the viewer stay
+    virtual bool IsChildWindowHandle(HWND window) const = 0;
+    virtual void SetMediaTitle(const std::wstring& title); // "" shows none
+
+    // ---- The engines
+    struct EnginePlay {
+        std::string url;
+        int start_ms = 0;
+        float rate = 1.0f;
+        int volume = 100;
+    };
+    // The play belongs to the record's uuid of now: when that has changed before its turn comes, it is dropped.
+    void DoInternalPlay(const EnginePlay& play);
+    void DoInternalBackPlay(const EnginePlay& play);
+    void StartPlayerKernel();                 // becomes PLAY_STATE_PLAYING when it does
+    void PausePlayerKernel(int paused_state); // becomes that state when it does
+    void SeekPlayerKernel(int ms);
+    void SetPlayerKernelVolume(int volume);
+    void SetPlayerKernelRate(float rate);
+    void SetPlayerKernelMute(bool mute); // both engines, and what they play from now on
+    void SetPlayerKernelSubtitle(int track);
+    // After the swap of the two sides: the new front engine goes on from there, the other one pauses.
+    void StartPlayerKernelAfterSwitch(int position_ms, float rate, int volume);
+    void InternalStop(bool also_back); // and gives the front engine a new window to draw into
+    void InternalStopBack();
+    // A window for the back engine, at the place of the front one but not seen.
+    bool CreateBackAnchor();
+    // Both sides change places, with everything that they hold.
+    void SwapSides();
+
+    // The file must be in the subtitle cache. Says so on the event bus when the front engine has it.
+    void AddSubtitle(const channel::SubTitleStruct& subtitle, bool select);
+
+    // ---- Geometry
+    void UpdateAnchorLayout();
+    void UpdateBackAnchorPosition();
+    void RelayoutWindow();
+    bool EnterSmallWindow();
+    bool RestoreWindowFromSmallWindow();
+    bool RestoreWindowFromFullScreen();
+
+    // ---- Usage events
+    void SendVideoPlayProcess(int stage, int stuck_ms = 0);
+    void SendPlayError(int stage, const std::string& errors, const std::string& code);
+    void SendStallError(const std::string& errors, const std::string& code);
+
+    // The viewer's wishes for every media
+    std::string preferred_definition_;
+    float preferred_speed_ = 1.0f;
+    int preferred_volume_ = 100;
+    bool is_muted_ = false;
+    bool is_subtitle_on_ = true;
+
+    RECT normal_rect_;       // before full screen or small window
+    RECT small_window_rect_; // its last place
+    bool was_zoomed_ = false;
+    bool is_sidebar_hidden_ = false;
+    bool sidebar_hidden_before_full_screen_ = false;
+    bool is_episode_loaded_ = false;
+
+private:
+    void InitPlayerKernel();
+    bool CreateFrontAnchor();
+    void SavePreferences();
+    PingbackErrorsEvent MakeErrorEvent(const std::string& stage, const std::string& errors, const std::string& code);
+    std::string DefinitionText() const;
+    void RestoreWindow();
+    void SetSizeLimits(SIZE smallest, SIZE largest);
+
+    int relayout_count_ = 0;
+};

@@ -560,13 +560,8 @@ void Control::SetPos(UiRect rect)
     }
     arrange_pending_ = false;
 
-    const CPoint offset = GetScrollOffset();
-    changed.Offset(-offset.x, -offset.y);
-    for (Box* box = parent_; box; box = box->GetParent())
-        if (!changed.Intersect(box->GetPosWithScrollOffset(true)))
-            return;
     if (IsVisible())
-        window_->Invalidate(changed);
+        InvalidatePart(changed);
 }
 
 UiRect Control::GetMarginOriginal() const

@@ -1,5 +1,7 @@
 #include "uikit/controls/PlaceHolder.h"
 
+#include <utility>
+
 #include "uikit/controls/Box.h"
 #include "uikit/core/DpiScaler.h"
 #include "uikit/core/UiResources.h"
@@ -181,8 +183,21 @@ void PlaceHolder::Invalidate()
     if (!IsVisible())
         return;
     cache_dirty_ = true;
+    InvalidatePart(GetPos(true));
+}
+
+void PlaceHolder::InvalidatePart(UiRect part)
+{
+    // Each box shows only what its own place and position let through.
+    bool stands_still = float_;
+    for (const Box* box = parent_; box; box = box->GetParent()) {
+        const CPoint offset = std::exchange(stands_still, false) ? CPoint() : box->GetContentOffset();
+        part.Offset(-offset.x, -offset.y);
+        if (!part.Intersect(box->GetPos(true)))
+            return;
+    }
     if (window_)
-        window_->Invalidate(GetPosWithScrollOffset(true));
+        window_->Invalidate(part);
 }
 
 bool PlaceHolder::IsMirror() const

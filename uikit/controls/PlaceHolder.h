@@ -90,6 +90,8 @@ public:
     void SetMirror(bool value) { mirror_ = value; }
 
 protected:
+    // Has a part of the control drawn again, as far as it shows.
+    void InvalidatePart(UiRect part);
     void SetSizeLimit(int& limit, int value);
 
     std::wstring name_;

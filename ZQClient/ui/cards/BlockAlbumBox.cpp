@@ -47,7 +47,7 @@ void CBlockAlbumBox::Clear()
 
 std::string CBlockAlbumBox::GetPosterUrlSuffix() const
 {
-    return BuildImageThumbnailSuffix("jpg", kPictureWidth, static_cast<int>(std::ceil(kPictureWidth * proportion_)));
+    return BuildImageThumbnailSuffix("jpg", kPictureWidth, static_cast<int>(std::ceil(kPictureWidth / proportion_)));
 }
 
 bool CBlockAlbumBox::OnBlockClick()

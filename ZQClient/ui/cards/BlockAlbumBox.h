@@ -9,7 +9,7 @@ public:
     void SetItemSize(ui::CSize size) override; // of the picture alone
     void SetAlbumData(const channel::AlbumStruct& album) override;
     void Clear() override;
-    void SetPosterProportion(double proportion) { proportion_ = proportion; }
+    void SetPosterProportion(double proportion) { proportion_ = proportion; } // width over height
 
 protected:
     std::string GetPosterUrlSuffix() const override;

@@ -7,6 +7,7 @@
 //
 //     row->Clear(); // one that was used before
 //     row->SetSourceChannel(...) and the others
+//     row->SetMargin({144, 0, 0, 0}); // changes sides by itself in a right-to-left interface
 //     page->Add(row);
 //     row->SetCardData(section);
 //     row->LayoutCards(card_size, columns); // again whenever the window's size has changed

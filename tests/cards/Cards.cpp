@@ -1,0 +1,271 @@
+#include <doctest/doctest.h>
+
+#include "ZQClient/ui/cards/BannerAlbumBox.h"
+#include "ZQClient/ui/cards/BannerBox.h"
+#include "ZQClient/ui/cards/BlockAlbumBox.h"
+#include "ZQClient/ui/cards/EmptyPageBox.h"
+#include "ZQClient/ui/cards/HBannerAlbumCardBox.h"
+#include "ZQClient/ui/cards/HCacheBlockCardBox.h"
+#include "ZQClient/ui/cards/HCacheSubscribeCardBox.h"
+#include "ZQClient/ui/cards/SubscribeAlbumBox.h"
+#include "tests/cards/CardPage.h"
+
+namespace {
+
+template <class Card>
+Card* AddTo(ui::Box* list)
+{
+    auto* card = new Card;
+    list->Add(card);
+    return card;
+}
+
+channel::HomeSectionStruct MakeSection(int count)
+{
+    channel::HomeSectionStruct section;
+    section.homeSectionName = L"Row";
+    for (int i = 1; i <= count; ++i) {
+        channel::AlbumStruct album;
+        album.id = i;
+        album.title = std::to_wstring(i);
+        section.recommendContentVOList.push_back(album);
+    }
+    return section;
+}
+
+// The numbers of the cards that are not hidden.
+std::string ShownCards(const CHCardBox& row)
+{
+    std::string shown;
+    for (const ui::Control* card : row.GetStrip()->GetItems())
+        if (card->IsOwnVisible())
+            shown += (shown.empty() ? "" : " ") + std::to_string(static_cast<const CAlbumBox*>(card)->GetAlbum().id);
+    return shown;
+}
+
+bool IsShown(ui::Box& box, const wchar_t* name)
+{
+    const ui::Control* control = box.FindSubControl(name);
+    return control && control->IsVisible();
+}
+
+} // namespace
+
+TEST_CASE("Every layout holds what its code looks for")
+{
+    CardPage::Run([](CardPage& page) {
+        CHECK(AddTo<CAlbumBox>(page.list)->IsBuilt());
+        CHECK(AddTo<CBlockAlbumBox>(page.list)->IsBuilt());
+        CHECK(AddTo<CSubscribeAlbumBox>(page.list)->IsBuilt());
+        CHECK(AddTo<CEmptyPageBox>(page.list)->IsBuilt());
+        CHECK(AddTo<CHCacheCardBox>(page.list)->IsBuilt());
+        CHECK(AddTo<CHCacheBlockCardBox>(page.list)->IsBuilt());
+        CHECK(AddTo<CHCacheSubscribeCardBox>(page.list)->IsBuilt());
+        CHECK(AddTo<CBannerAlbumBox>(page.list)->IsBuilt());
+        const auto* banner = AddTo<CBannerBox>(page.list);
+        CHECK(banner->IsBuilt());
+        CHECK((banner->GetRow() && banner->GetRow()->IsBuilt()));
+    });
+}
+
+TEST_CASE("A card's poster keeps its proportion in every size")
+{
+    struct Case {
+        ui::CSize card;
+        bool ranked;
+        int gap, title;
+        ui::CSize poster;
+    };
+    CardPage::Run([](CardPage& page) {
+        for (const Case& test :
+             {Case{{190, 331}, true, 11, 22, {187, 263}}, Case{{190, 301}, false, 11, 22, {189, 265}},
+              Case{{100, 303}, false, 12, 23, {ui::kStretch, 140}}}) {
+            CAPTURE(test.card.cx);
+            CAPTURE(test.card.cy);
+            auto* card = AddTo<CAlbumBox>(page.list);
+            channel::AlbumStruct album;
+            album.hasRankInfo = test.ranked;
+            album.rankInfo = {0, "No. 1"};
+            card->SetAlbumData(album);
+            card->ShowRankInfo(card->HasRankInfo());
+            card->SetItemSize(test.card);
+            CHECK(card->FindSubControl(L"poster_gap")->GetFixedHeight() == test.gap);
+            CHECK(card->FindSubControl(L"title")->GetFixedHeight() == test.title);
+            const ui::Control* poster = card->FindSubControl(L"poster");
+            CHECK((ui::CSize(poster->GetFixedWidth(), poster->GetFixedHeight()) == test.poster));
+            CHECK(IsShown(*card, L"rank_info") == test.ranked);
+        }
+    });
+}
+
+TEST_CASE("What a poster says about its album")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* card = AddTo<CAlbumBox>(page.list);
+        channel::AlbumStruct film;
+        film.score = 8.66F;
+        film.cornerInfoList = {{2, {1, "Second", 2}}, {1, {2, "First", 1}}};
+        card->SetAlbumData(film);
+        CHECK(card->FindSubControl<ui::Label>(L"score_bottom_corner")->GetText() == L"8.7");
+        CHECK(IsShown(*card, L"score_bottom_corner"));
+        CHECK_FALSE(IsShown(*card, L"episodes"));
+        const auto* corner = card->FindSubControl<ui::HBox>(L"corner_container");
+        REQUIRE(corner->GetCount() == 1);
+        CHECK(static_cast<ui::Label*>(corner->GetItemAt(0))->GetText() == L"First");
+
+        channel::AlbumStruct series = film;
+        series.category = 1;
+        series.resourceStatus = 2;
+        series.resourceNum = 24;
+        card->SetAlbumData(series);
+        CHECK_FALSE(IsShown(*card, L"score_bottom_corner"));
+        CHECK(card->FindSubControl<ui::Label>(L"episodes")->GetText() == L"24 episodes");
+
+        card->Clear();
+        CHECK_FALSE(IsShown(*card, L"poster_bottom_mask"));
+        CHECK(corner->GetCount() == 0);
+        CHECK(card->GetAlbum().id == 0);
+    });
+}
+
+TEST_CASE("A row turns its pages and every card can be reached")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* row = AddTo<CHCacheCardBox>(page.list);
+        row->SetFixedWidth(5 * 200 + 4 * 16);
+        row->SetCardData(MakeSection(12));
+        row->LayoutCards({200, 300}, 5);
+        page.Layout();
+        auto click = [&](const wchar_t* button) {
+            row->FindSubControl(button)->Activate();
+            page.Layout();
+            return ShownCards(*row);
+        };
+        CHECK_FALSE(IsShown(*row, L"left_slide_btn"));
+        CHECK(click(L"right_slide_btn") == "6 7 8 9 10 11 12");
+        CHECK(IsShown(*row, L"left_slide_btn"));
+        CHECK(click(L"right_slide_btn") == "8 9 10 11 12");
+        CHECK_FALSE(IsShown(*row, L"right_slide_btn"));
+        CHECK(click(L"left_slide_btn") == "3 4 5 6 7 8 9 10 11 12");
+        CHECK(IsShown(*row, L"right_slide_btn"));
+        CHECK(click(L"left_slide_btn") == "1 2 3 4 5 6 7 8 9 10 11 12");
+
+        click(L"refresh_btn"); // others, as many as fit
+        const std::string chosen = ShownCards(*row);
+        CHECK(std::ranges::count(chosen, ' ') == 4);
+
+        row->Clear();
+        row->SetCardData(MakeSection(3));
+        row->LayoutCards({200, 300}, 5);
+        page.Layout();
+        CHECK(ShownCards(*row) == "1 2 3");
+        for (const wchar_t* button : {L"left_slide_btn", L"right_slide_btn", L"refresh_btn"})
+            CHECK_FALSE(IsShown(*row, button));
+    });
+}
+
+TEST_CASE("Rows are as high as their cards need")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* row = AddTo<CHCacheCardBox>(page.list);
+        channel::HomeSectionStruct section = MakeSection(9);
+        row->SetCardData(section);
+        row->LayoutCards({200, 300}, 5);
+        CHECK(row->GetFixedHeight() == 392);
+        section.recommendContentVOList[8].hasRankInfo = true; // not among the first
+        row->SetCardData(section);
+        row->LayoutCards({200, 300}, 5);
+        CHECK(row->GetFixedHeight() == 392);
+        section.recommendContentVOList[1].hasRankInfo = true;
+        row->SetCardData(section);
+        for (int again = 0; again < 2; ++again) {
+            row->LayoutCards({200, 300}, 5);
+            CHECK(row->GetFixedHeight() == 452);
+            CHECK(row->GetStrip()->GetItemAt(0)->GetFixedHeight() == 330);
+        }
+
+        auto* blocks = AddTo<CHCacheBlockCardBox>(page.list);
+        section.bannerProportion = 0;
+        blocks->SetCardData(section);
+        blocks->LayoutCards({200, 300}, 7);
+        CHECK(blocks->GetStrip()->GetCount() == 5);
+        CHECK(blocks->GetStrip()->GetFixedWidth() == 1371);
+        CHECK(blocks->GetStrip()->GetFixedHeight() == 261 + 28);
+
+        auto* coming = AddTo<CHCacheSubscribeCardBox>(page.list);
+        coming->SetCardData(section);
+        coming->LayoutCards({180, 300}, 7);
+        CHECK(coming->GetFixedHeight() == 421);
+        CHECK(coming->GetStrip()->GetItemAt(0)->GetFixedHeight() == 329);
+    });
+}
+
+TEST_CASE("A poster is fetched when it comes into view, and once for all cards")
+{
+    CardPage::Run([](CardPage& page) {
+        const channel::ChannelPageStruct data = CardPage::AskForPage();
+        REQUIRE(data.recommendItems.size() > 1);
+        const channel::AlbumStruct album = data.recommendItems[1].recommendContentVOList.at(0);
+        auto add = [&] {
+            auto* card = AddTo<CAlbumBox>(page.list);
+            card->SetAlbumData(album);
+            card->SetItemSize({190, 301});
+            return card;
+        };
+        auto has_poster = [](CAlbumBox* card) { return !card->FindSubControl(L"poster")->GetBkImage().empty(); };
+        CAlbumBox* first = add();
+        CAlbumBox* second = add();
+        auto* gap = AddTo<ui::Control>(page.list);
+        gap->SetFixedHeight(900);
+        CAlbumBox* below = add();
+        page.service.Control("DELETE", "requests");
+        page.Layout();
+        CHECK(desktop::WaitUntil([&] { return has_poster(first) && has_poster(second); }, 60000));
+        CHECK_FALSE(has_poster(below));
+        const std::string path = album.imageUrl.substr(album.imageUrl.find('/', 8));
+        const std::string asked = page.service.Control("GET", "requests?path=" + path);
+        CAPTURE(asked);
+        CHECK(asked.find("\"path\"") != std::string::npos);
+        CHECK(asked.find("\"path\"") == asked.rfind("\"path\""));
+        below->HandlePosterImage();
+        CHECK(has_poster(below)); // from the cache, at once
+    });
+}
+
+TEST_CASE("The carousel shows its first banner at once and turns on")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* banner = AddTo<CBannerBox>(page.list);
+        channel::BannerListStruct list;
+        for (int i = 1; i <= 2; ++i) {
+            channel::BannerItemStruct item;
+            item.id = i;
+            item.title = std::to_wstring(i);
+            item.year = i == 1 ? 2024 : -1;
+            item.tagList = {"A", "B"};
+            item.rankType = i == 1 ? 3 : 4;
+            list.items.push_back(item);
+        }
+        banner->SetBannerData(list);
+        page.Layout();
+        page.Layout();
+        CHECK(banner->GetFixedHeight() == banner->GetWidth() / 2);
+
+        const CHBannerAlbumCardBox* row = banner->GetRow();
+        const auto* tags = banner->FindSubControl<ui::Label>(L"hot_drama_tags");
+        CHECK(row->GetCurrent() == 0);
+        CHECK(tags->GetText() == L"2024 / A / B");
+        CHECK(IsShown(*banner, L"rank_info"));
+        banner->ShowNext();
+        CHECK(row->GetCurrent() == 1);
+        CHECK(tags->GetText() == L"A / B");
+        CHECK_FALSE(IsShown(*banner, L"rank_info"));
+        banner->ShowNext();
+        CHECK(row->GetCurrent() == 0);
+
+        // The mouse on a small poster chooses it.
+        const ui::UiRect second = banner->FindSubControl<ui::Box>(L"card_container")->GetItemAt(1)->GetPos();
+        page.screen.MoveMouse({second.left + 20, second.top + 20});
+        CHECK(desktop::WaitUntil([&] { return row->GetCurrent() == 1; }));
+    });
+}

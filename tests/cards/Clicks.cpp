@@ -1,0 +1,156 @@
+#include <doctest/doctest.h>
+
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/data/login/SavedUserInfo.h"
+#include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "ZQClient/pingback/PingbackEvents.h"
+#include "ZQClient/ui/cards/BlockAlbumBox.h"
+#include "ZQClient/ui/cards/SubscribeAlbumBox.h"
+#include "tests/cards/CardPage.h"
+#include "tests/support/MainWindow.h"
+#include "tests/support/Player.h"
+
+namespace {
+
+// What the cards asked for, in one line each.
+std::string done;
+
+class Player : public EmptyPlayer {
+    bool Play(const std::string& id, int category, const std::string& uuid, const PlaySourceInfo& source, int) override
+    {
+        CHECK(uuid.size() == 36);
+        done += "play " + id + " " + std::to_string(category) + " from " + source.channelPrefix + "/" + source.channel;
+        return true;
+    }
+    bool PlayFromHistory(const std::string& id, int, const std::string& episode, const std::string&,
+                         const PlaySourceInfo&, int start, float rate, const std::string& definition) override
+    {
+        done += "go on with " + id + " " + episode + " at " + std::to_string(start) + " " + definition;
+        CHECK(rate == 1.5F);
+        return true;
+    }
+};
+
+class Main : public EmptyMainWindow {
+    void SelectComingSoonChannel() override { done += "coming soon"; }
+    void SelectAllCategoryChannel() override { done += "categories"; }
+    bool RequestZimZimVIPPayWndInfo(HWND, const PingbackModularClickEvent& entry, BeforePurchase, AfterPurchase,
+                                    const pay::VipDiscountGoods&, const PreferentialKey&) override
+    {
+        done += "membership from " + entry.sourceChannel;
+        return true;
+    }
+};
+
+class Viewer : public CLoginInterface {
+public:
+    std::string token;
+
+private:
+    bool IsLoggedIn() override { return !token.empty(); }
+    std::string GetToken() override { return token; }
+    std::string GetStoredToken() override { return {}; }
+    bool IsVip() override { return false; }
+    login::UserInfo GetUserInfo() override { return {}; }
+    login::SavedUserInfo GetSavedUserInfo() override { return {}; }
+    void RefreshUserInfo(bool, int) override {}
+    bool Login(HWND, CModalParentWindow*) override { return !(done += "sign in").empty(); }
+    void Logout(bool, bool) override {}
+    bool IsUserInfoUnreachable() override { return false; }
+    bool GetVipRechargeContinueInfo(login::VipRechargeContinueInfo&) override { return false; }
+    void SetVipRechargeContinueInfo(const login::VipRechargeContinueInfo&) override {}
+    bool CheckPlayDiscountQuota() override { return false; }
+    void CountPlayDiscountShown() override {}
+};
+
+std::string Click(ui::Box& card, const wchar_t* control)
+{
+    done.clear();
+    card.FindSubControl(control)->Activate();
+    return done;
+}
+
+} // namespace
+
+TEST_CASE("A click plays the album, from where the viewer stopped, or follows its link")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* card = new CBlockAlbumBox;
+        page.list->Add(card);
+        card->SetSourceChannel("Films");
+        card->SetSourceChannelPrefix("3");
+        channel::AlbumStruct album;
+        album.id = 5'000'000'000; // more than 32 bits
+        album.category = 1;
+        card->SetAlbumData(album);
+        CHECK(Click(*card, L"poster").empty()); // there is no player yet
+
+        static auto& player = *new Player; // the threads outlive the test
+        static auto& main = *new Main;
+        CInterfaceComponent::GetInstance().Register("player", &player);
+        CInterfaceComponent::GetInstance().Register("main", &main);
+        CHECK(Click(*card, L"title") == "play 5000000000 1 from 3/Films");
+
+        channel::HistoryAlbumStruct watched;
+        watched.contentId = "5000000000";
+        watched.contentEpisodeId = "77";
+        watched.progress = 90;
+        watched.rate = 1.5;
+        watched.definition = "QUIBO_HD";
+        CLocalData::GetInstance().play_history = {watched};
+        CHECK(Click(*card, L"poster") == "go on with 5000000000 77 at 90000 QUIBO_HD");
+        CLocalData::GetInstance().play_history.clear();
+
+        const std::pair<const char*, const char*> links[] = {
+            {"pimpim://jump/inner/coming_soon", "coming soon"},
+            {"pimpim://jump/inner/category", "categories"},
+            {"pimpim://jump/inner/vip_charge", "membership from 3#@#Films"},
+            {"pimpim://jump/inner/Drama", ""},
+            {"pimpim://jump/outer?url=file:///etc/passwd", ""}, // never opened
+            {"x pimpim://jump/outer?url=https://a.b", "play 5000000000 1 from 3/Films"},
+        };
+        for (const auto& [link, effect] : links) {
+            CAPTURE(link);
+            album.jumpAddress = link;
+            card->SetAlbumData(album);
+            CHECK(Click(*card, L"poster") == effect);
+        }
+    });
+}
+
+TEST_CASE("Subscribing needs a signed-in viewer and shows what the service has taken")
+{
+    CardPage::Run([](CardPage& page) {
+        static auto& viewer = *new Viewer;
+        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        const auto data = CardPage::AskForPage();
+        REQUIRE(!data.recommendItems.empty());
+        auto* card = new CSubscribeAlbumBox;
+        page.list->Add(card);
+        channel::AlbumStruct album = data.recommendItems[0].recommendContentVOList.at(0);
+        album.reserveNum = "1.2K";
+        album.reserved = false;
+        card->SetAlbumData(album);
+        const ui::Control* subscribe = card->FindSubControl(L"subscribe");
+        const ui::Control* un_subscribe = card->FindSubControl(L"un_subscribe");
+        CHECK(card->FindSubControl<ui::Button>(L"desc")->GetText() == L"1.2K subscribed");
+        CHECK(Click(*card, L"subscribe") == "sign in");
+        CHECK(subscribe->IsOwnVisible());
+
+        const std::string answer = page.service.Control("POST", "sign-in", R"({"email": "mira@example.org"})");
+        const std::size_t begin = answer.find("\"token\":\"") + 9;
+        viewer.token = answer.substr(begin, answer.find('"', begin) - begin);
+        Click(*card, L"subscribe");
+        CHECK(desktop::WaitUntil([&] { return un_subscribe->IsOwnVisible() && !subscribe->IsOwnVisible(); }));
+        Click(*card, L"un_subscribe");
+        CHECK(desktop::WaitUntil([&] { return subscribe->IsOwnVisible(); }));
+
+        Click(*card, L"subscribe"); // the answer comes when the card has another title
+        ++album.id;
+        card->SetAlbumData(album);
+        desktop::RunFor(500);
+        CHECK(subscribe->IsOwnVisible());
+    });
+}

@@ -63,7 +63,7 @@ json::value HomePage(Call& call)
                                   {"jumpAddress", collection.jump}});
         }
         json::object section = Section(call, row.name, row.key, row.type, std::move(albums));
-        section["bannerProportion"] = row.type == "BLOCK_GROUP" ? 9.0 / 16 : 1.0;
+        section["bannerProportion"] = row.type == "BLOCK_GROUP" ? 16.0 / 9 : 1.0;
         sections.push_back(std::move(section));
     }
     return {{"page", call.NumberParameter("page")}, {"recommendItems", std::move(sections)}};

@@ -16,10 +16,9 @@ bool CreateWindowLogged(ui::Window& window, HWND parent, const std::wstring& nam
 
 ui::CSize FitLabelToText(ui::Label& label, int width)
 {
-    label.SetFixedWidth(ui::kAuto);
-    label.SetFixedHeight(ui::kAuto);
-    label.SetReEstimateSize(true);
-    const ui::CSize size = label.EstimateSize({width, 1080});
+    bool again = false;
+    label.SetFixedWidth(ui::kStretch);
+    const ui::CSize size = label.EstimateText({width, 1080}, again);
     label.SetFixedWidth(size.cx);
     label.SetFixedHeight(size.cy);
     return size;

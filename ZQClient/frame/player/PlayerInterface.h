@@ -89,11 +89,11 @@ public:
     virtual int GetVolume() = 0;
     virtual int GetEngineVolume() = 0;
     virtual float GetRate() = 0;
-    virtual void SetSpeed(float speed, int flag) = 0;
+    virtual void SetSpeed(float speed, int flag) = 0; // flag 0: the viewer's choice, also for other films
     virtual bool ChangeResolution(const std::string& definition, int reserved, int seamless) = 0;
     virtual std::string GetCurrentDefinition() = 0;
-    virtual int GetTryWatchLimit(float ratio, bool keep) = 0; // ms
-    virtual void EpisodeListAction(int kind, int value) = 0;  // 0: seeks to the remembered position, 1: PlayNext
+    virtual int GetTryWatchLimit() = 0;                      // ms; 0 when the viewer may watch all of it
+    virtual void EpisodeListAction(int kind, int value) = 0; // 0: seeks to the remembered position, 1: PlayNext
 
     // ---- Subtitles
     virtual void SelectSubtitle(const channel::SubTitleStruct& subtitle) = 0;

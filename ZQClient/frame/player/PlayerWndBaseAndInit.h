@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "ZQClient/data/channel/DramaDetailStruct.h"
+#include "ZQClient/data/channel/HistoryStruct.h"
 #include "ZQClient/frame/player/PlayerInterface.h"
 #include "ZQClient/frame/shell/ModalParentWindow.h"
 #include "uikit/controls/Button.h"
@@ -75,11 +76,6 @@ public:
     int MinimizeAfter(int ms) override;
     bool OnButtonClicked(const ui::EventArgs& args) override;
 
-    // ---- CModalParentWindow
-    HWND GetParentHWND() override { return GetHWND(); }
-    void DisableForModal() override;
-    void EnableAfterModal() override;
-
 protected:
     // ---- The steps of the start, in their order. False ends it.
     virtual bool InitWnd_InitControl();
@@ -91,7 +87,7 @@ protected:
     virtual void ShowTopmostButtons(bool topmost);
     virtual void ShowMainFrameButton(bool show) = 0;
 
-    void SetPlayState(int state, int sub_state = -1); // and tells the event bus
+    virtual void SetPlayState(int state, int sub_state = -1); // and tells the event bus
     bool IsPaused() const;
 
     // ---- Watch progress
@@ -101,6 +97,9 @@ protected:
                      int duration_ms = 0);
     int GetLocalHistoryProgress(const std::string& episode_id) const; // seconds
 
+    static std::int64_t NowInMs(); // since 1970
+    // The viewer clicked a button of the player.
+    static void SendClick(const char* button, const char* module);
     // Runs the function on the UI thread after so many milliseconds, unless the window or the flag's use is over.
     void RunLater(int milliseconds, std::function<void()> function, nbase::WeakCallbackFlag* flag = nullptr);
 
@@ -139,14 +138,15 @@ protected:
     channel::DramaDetailStruct drama_detail_;
     int play_state_ = PLAY_STATE_CLOSED;
     int play_sub_state_ = 0;
-    std::int64_t page_view_start_ms_ = 0; // of the system's steady clock
+    std::uint64_t page_view_start_ms_ = 0; // of utility::time::GetTickCountInMS
 
 private:
     void InitWindow() override;
     bool FindControls();
     bool OnFeedbackClicked();
     void SetTopmost(bool topmost);
-    void OnHistoryUploaded(const std::string& answer, const std::vector<std::string>& content_ids);
+    void UploadHistory();
+    void OnHistoryUploaded(const std::string& answer, const channel::HistoryUploadList& sent);
 
     int history_save_count_ = 0;
 };

@@ -46,6 +46,7 @@ protected:
     bool InitWnd_InitListener() override;
     bool InitWnd_InitPos() override;
     void DoClosePlayer(bool by_viewer) override;
+    void SetPlayState(int state, int sub_state = -1) override;
     void ResetPlayData() override;
     void SetMediaTitle(const std::wstring& title) override;
     void ShowTopmostButtons(bool topmost) override;
@@ -82,9 +83,7 @@ protected:
 
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
-    LRESULT OnSysCommand(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT OnMouseMove(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
-    void OnFinalMessage(HWND window) override;
 
 private:
     bool CreateSimplifiedCoverWindow();
@@ -96,6 +95,7 @@ private:
     bool OnKeyUp(int key);
     void EnterSmallWindowMode();
     void LeaveSmallWindowAfterTrial();
+    void CloseSmallWindow();
     void PutCoverBelowSidebar();
     void OnPlayEndDiscountResponse(const std::string& answer);
     void OnFavorableVipGoodsResponse(const std::string& answer);
@@ -117,8 +117,8 @@ private:
 
     bool is_full_screen_ = false;
     int mode_before_full_screen_ = DISPLAY_MODE_NORMAL;
+    Geometry geometry_before_full_screen_;
     bool is_leaving_small_window_ = false;
-    bool sidebar_hidden_before_small_window_ = false;
     int mode_before_small_window_ = DISPLAY_MODE_NORMAL;
     bool was_shown_ = false;
 };

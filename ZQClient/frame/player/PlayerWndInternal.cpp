@@ -62,6 +62,8 @@ bool CPlayerWndInternal::CreateBackAnchor()
     return false;
 }
 
+void CPlayerWndInternal::AskVideoSize() {}
+
 void CPlayerWndInternal::SwapSides()
 {
     std::swap(front_, back_);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
-#include "ZQClient/pingback/PingbackEvents.h"
 
 // The engines, and the native windows that they draw into. Whatever asks something of an engine returns at once and is
 // done on thread PLAYER, in the order in which it was asked for; what comes of it arrives as messages of the engine
@@ -57,6 +56,7 @@ protected:
     void InternalStopBack();
     // A window for the back engine, at the place of the front one but not seen.
     bool CreateBackAnchor();
+    void AskVideoSize(); // into front_.video_size, soon
     // Both sides change places, with everything that they hold.
     void SwapSides();
 
@@ -66,15 +66,30 @@ protected:
     // ---- Geometry
     void UpdateAnchorLayout();
     void UpdateBackAnchorPosition();
-    void RelayoutWindow();
+    void RelayoutWindow(); // now
+    // Where the window was, and how, before another mode took it over.
+    struct Geometry {
+        RECT place;
+        SIZE smallest;
+        SIZE largest;
+        bool topmost = false;
+    };
+    Geometry GetGeometry() const;
+    void SetGeometry(const Geometry& geometry);
     bool EnterSmallWindow();
     bool RestoreWindowFromSmallWindow();
-    bool RestoreWindowFromFullScreen();
+    void CoverMonitor();
 
     // ---- Usage events
+    enum PlayStage {
+        STAGE_REQUESTED = 0,
+        STAGE_ADDRESS = 1,
+        STAGE_FIRST_FRAME = 2,
+        STAGE_ENDED = 7,
+        STAGE_STALLED = 8
+    };
     void SendVideoPlayProcess(int stage, int stuck_ms = 0);
     void SendPlayError(int stage, const std::string& errors, const std::string& code);
-    void SendStallError(const std::string& errors, const std::string& code);
 
     // The viewer's wishes for every media
     std::string preferred_definition_;
@@ -83,21 +98,13 @@ protected:
     bool is_muted_ = false;
     bool is_subtitle_on_ = true;
 
-    RECT normal_rect_;       // before full screen or small window
-    RECT small_window_rect_; // its last place
-    bool was_zoomed_ = false;
+    Geometry normal_geometry_; // before the small window
+    RECT small_window_rect_;   // its last place
     bool is_sidebar_hidden_ = false;
-    bool sidebar_hidden_before_full_screen_ = false;
-    bool is_episode_loaded_ = false;
 
 private:
     void InitPlayerKernel();
     bool CreateFrontAnchor();
     void SavePreferences();
-    PingbackErrorsEvent MakeErrorEvent(const std::string& stage, const std::string& errors, const std::string& code);
     std::string DefinitionText() const;
-    void RestoreWindow();
-    void SetSizeLimits(SIZE smallest, SIZE largest);
-
-    int relayout_count_ = 0;
 };

@@ -21,21 +21,20 @@ public:
     void SetSpeed(float speed, int flag) override;
     bool ChangeResolution(const std::string& definition, int reserved, int seamless) override;
     std::string GetCurrentDefinition() override { return front_.record.definition; }
-    int GetTryWatchLimit(float ratio, bool keep) override;
+    int GetTryWatchLimit() override;
 
     void SelectSubtitle(const channel::SubTitleStruct& subtitle) override;
     bool SetSubtitleLanguage(const std::string& language, int value) override;
     std::string GetSubtitleLanguage() override;
     void SetSubtitle(int track) override;
-    int GetSubtitleMode() override { return front_.record.subtitleMode; }
+    int GetSubtitleMode() override;
 
 protected:
-    // Asks for the address of the episode again and goes on at the position.
-    virtual void PlayAgainAt(int position_ms, const std::string& definition, int state) = 0;
-    virtual bool IsRecovering() const = 0; // asks for the address again at this moment
+    // Asks for the address of the episode again and goes on at the position, when the engine can no longer do so.
+    virtual void PlayAgainAt(int position_ms, int state) = 0;
 
-    void LoadSubtitles(); // of the episode that has started: the viewer's choice first, then the others
-
-private:
-    void DownloadSubtitle(const channel::SubTitleStruct& subtitle, bool select);
+    bool IsStreaming() const; // the engine has something to show, though it may pause
+    void SetPosition(int position_ms);
+    // Of the episode that has begun: the viewer's choice first, then the others.
+    void LoadSubtitles();
 };

@@ -14,6 +14,5 @@ protected:
     void OnEpisodeEnded() override;
 
 private:
-    const channel::EpisodeStruct* NextEpisode() const;
-    void PlayNextEpisode(bool is_continuous);
+    bool PlayNextEpisode(bool is_continuous); // false when there is none
 };

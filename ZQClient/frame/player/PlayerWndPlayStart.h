@@ -1,11 +1,10 @@
 #pragma once
 
-#include <optional>
-
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/frame/player/PlayerWndPlayCtrl.h"
 
-// From a click to the stream. A request has a uuid, and every answer that comes for another one is dropped.
+// From a click to the stream: the details of the album, the address of the episode, the engine. A new wish makes the
+// answers to the one before void.
 class CPlayerWndPlayStart : public CPlayerWndPlayCtrl {
 public:
     // ---- CPlayerInterface
@@ -22,8 +21,10 @@ public:
                          const std::string& uuid, const PlaySourceInfo& source, int start_ms, float rate,
                          const std::string& definition) override;
 
+    bool Stop(int flag) override;
+
 protected:
-    // What is to play. An empty episode id takes the index, without that the first episode.
+    // What is to play. An empty episode id takes the index, and without that the first episode.
     struct Wish {
         std::string drama_id;
         int category = 0;
@@ -36,39 +37,38 @@ protected:
         std::string definition;
         bool is_continuous = false; // follows another episode without a click
     };
-    void PlayWish(Wish wish);
-    // An episode of the album that is loaded.
-    void StartEpisode(const Wish& wish);
+    void PlayWish(const Wish& wish);
+    void StartEpisode(); // the wish's, of the album that is loaded
 
-    void PlayAgainAt(int position_ms, const std::string& definition, int state) override;
-    bool IsRecovering() const override { return is_recovering_; }
+    void PlayAgainAt(int position_ms, int state) override;
+    void RetryStart(); // the step that failed last
 
-    void DoClosePlayer(bool by_viewer) override;
-
-    // What kept an episode from starting. The layer above decides about another try.
-    enum Fault { FAULT_DETAIL = 1, FAULT_ADDRESS = 2, FAULT_STREAM = 6 };
+    // What kept an episode from starting or going on. The layer above decides about another try.
+    enum Fault { FAULT_DETAIL = 1, FAULT_ADDRESS = 2, FAULT_STREAM = 6, FAULT_STALL = 9 };
     virtual void OnPlayFault(Fault fault, const std::string& errors) = 0;
-    virtual void OnStreamStarting() {} // the address was handed to the engine
-    void RetryStart();                 // the step that failed last
+    virtual void OnStreamStarting() = 0;  // the engine has its address
+    virtual void OnNeedsMembership() = 0; // the service keeps the address from this viewer
+    void StopEngine();
 
-    const channel::EpisodeStruct* FindEpisode(const std::string& episode_id) const;
-    bool IsAlbumLoaded() const { return !drama_detail_.episodeVo.empty(); }
+    // Covers the picture when nothing can be played, and offers another try.
     void ShowInvalidPanel(bool show);
+    const channel::EpisodeStruct* FindEpisode(const std::string& id) const; // of the album that is loaded
 
     Wish wish_;
     channel::PlayInfoStruct play_info_;
+    bool is_starting_ = false;        // the engine has the stream, but has not shown it yet
+    nbase::WeakCallbackFlag request_; // what is waited for; only the last thing counts
 
 private:
+    void Prepare(const Wish& wish);
     void RequestDetail();
-    void OnDetail(const std::string& uuid, const std::string& answer);
-    void RequestAddress();
-    void OnAddress(int number, const std::string& answer);
-    void GiveToEngine(const std::string& url, int start_ms);
+    void OnDetail(const std::string& answer);
     void ShowAlbum();
-    std::string ChooseDefinition(const channel::EpisodeStruct& episode, const std::string& wanted) const;
+    void RequestAddress();
+    void OnAddress(const std::string& answer);
+    void GiveToEngine();
+    std::string ChooseDefinition(const channel::EpisodeStruct& episode) const;
 
-    int request_number_ = 0; // of the address that is waited for
     int start_ms_ = 0;
-    std::string requested_definition_;
-    bool is_recovering_ = false;
+    bool is_engine_busy_ = false;
 };

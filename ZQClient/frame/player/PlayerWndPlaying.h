@@ -10,26 +10,26 @@ public:
 
 protected:
     bool InitWnd_InitListener() override;
-    void DoClosePlayer(bool by_viewer) override;
     void OnPlayerStateChanged(int state, const std::string& error) override;
     void OnPlayFault(Fault fault, const std::string& errors) override;
     void OnStreamStarting() override;
+    void OnNeedsMembership() override;
     void OnLoginStateChanged(bool signed_in) override;
     virtual void OnEpisodeEnded() = 0;
 
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+    int tries_ = 0; // since it last played on
 
 private:
     void OnTimeChanged(int position_ms, int duration_ms);
     void OnBuffering(int hundredths);
     void OnFirstFrame();
     void CheckProgress(); // once a second
-    void OnTrialEnded();
-    void GiveUp(Fault fault, const std::string& errors);
+    void EndTrial();
 
-    int tries_ = 0; // since the last picture
-    std::int64_t last_progress_ms_ = 0;
-    std::int64_t last_save_ms_ = 0;
-    std::int64_t stall_start_ms_ = 0;
-    nbase::WeakCallbackFlag retry_flag_;
+    int fault_position_ms_ = 0;
+    std::uint64_t last_progress_ms_ = 0; // of utility::time::GetTickCountInMS, as the next two
+    std::uint64_t last_save_ms_ = 0;
+    std::uint64_t last_time_ms_ = 0;
 };

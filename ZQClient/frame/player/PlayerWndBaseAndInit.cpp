@@ -1,0 +1,372 @@
+#include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/main/EventBus.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/pingback/PostLog.h"
+#include "ZQClient/ui/player/WindowBox.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "platform/window/Window.h"
+#include "uikit/core/UiResources.h"
+#include "utility/String.h"
+#include "utility/Time.h"
+
+namespace {
+
+constexpr double kShareOfMonitor = 0.8333;
+constexpr int kSavesUntilUpload = 30;
+
+bool IsPausedState(int state)
+{
+    return state == PLAY_STATE_PAUSED || state == PLAY_STATE_PAUSED_FOR_POPUP || state == PLAY_STATE_PAUSED_FOR_VIP ||
+           state == PLAY_STATE_PAUSED_FOR_LOGIN || state == PLAY_STATE_PAUSED_FOR_DEFINITION;
+}
+
+// What an engine has done for a play that is over by now.
+bool IsLate(int now, int state)
+{
+    if (state != PLAY_STATE_PLAYING && !IsPausedState(state))
+        return false;
+    return now == PLAY_STATE_INIT || now == PLAY_STATE_REQUESTING || now >= PLAY_STATE_ENDED;
+}
+
+} // namespace
+
+// ---- The window
+
+std::wstring CPlayerWndBaseAndInit::GetSkinFile() const
+{
+    return ui::UiResources::IsRightToLeft() ? L"PlayerUI_Mirror.xml" : L"PlayerUI.xml";
+}
+
+ui::Control* CPlayerWndBaseAndInit::CreateControl(const std::wstring& name)
+{
+    return name == L"TransCoverWindowBox" ? new CWindowTransCoverBox : nullptr;
+}
+
+bool CPlayerWndBaseAndInit::FindControls()
+{
+    const auto find = [this](auto*& control, const wchar_t* name) {
+        control = GetRoot()->FindSubControl<std::remove_reference_t<decltype(*control)>>(name);
+        return control != nullptr;
+    };
+    return find(player_client_, L"player_client") && find(player_client2_, L"player_client2") &&
+           find(side_bar_client_parent_, L"side_bar_client_parent") && find(wnd_op_btn_box_, L"wnd_op_btn_box") &&
+           find(player_small_wnd_btn_, L"player_small_wnd_btn") &&
+           find(player_restore_wnd_btn_, L"player_restore_wnd_btn") &&
+           find(player_topmost_open_btn_, L"player_topmost_open_btn") &&
+           find(player_topmost_close_btn_, L"player_topmost_close_btn") &&
+           find(main_feedback_btn_, L"main_feedback_btn") && find(min_player_btn_, L"min_player_btn") &&
+           find(max_player_btn_, L"max_player_btn") && find(restore_player_btn_, L"restore_player_btn") &&
+           find(close_player_btn_, L"close_player_btn") && find(side_bar_client_, L"side_bar_client") &&
+           find(media_title_box_, L"media_title_box") && find(media_title_, L"media_title") &&
+           find(show_main_frame_box_, L"show_main_frame_box") && find(show_main_frame_, L"show_main_frame") &&
+           find(media_invalid_retry_box_, L"media_invalid_retry_box") && find(retry_, L"retry");
+}
+
+void CPlayerWndBaseAndInit::InitWindow()
+{
+    if (!FindControls())
+        return;
+    for (ui::Button* button :
+         {min_player_btn_, max_player_btn_, restore_player_btn_, close_player_btn_, player_topmost_open_btn_,
+          player_topmost_close_btn_, player_small_wnd_btn_, player_restore_wnd_btn_, show_main_frame_})
+        button->AttachClick([this](ui::EventArgs* event) { return OnButtonClicked(*event); });
+    main_feedback_btn_->AttachClick([this](ui::EventArgs*) { return OnFeedbackClicked(); });
+    retry_->AttachClick([this](ui::EventArgs*) { return RestartEpisode(); });
+    if (InitWnd_InitControl() && InitWnd_InitListener())
+        InitWnd_InitPos();
+}
+
+bool CPlayerWndBaseAndInit::InitWnd_InitControl()
+{
+    const bool mirrored = ui::UiResources::IsRightToLeft();
+    media_title_box_->SetVisible(mirrored);
+    media_title_->SetVisible(mirrored);
+    show_main_frame_->SetVisible(!mirrored);
+    platform::SetWindowIcon(GetHWND(), utility::string::ws2s(ui::UiResources::GetResourcePath() + L"public/logo.svg"));
+    return true;
+}
+
+bool CPlayerWndBaseAndInit::InitWnd_InitPos()
+{
+    const ui::UiRect monitor = platform::MonitorFromWindow(GetHWND()).area;
+    const long width = std::lround(monitor.GetWidth() * kShareOfMonitor);
+    const long height = std::lround(monitor.GetHeight() * kShareOfMonitor);
+    if (width != 0 && height != 0)
+        platform::SetWindowPos(GetHWND(), nullptr, 0, 0, static_cast<int>(width), static_cast<int>(height),
+                               SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    return true;
+}
+
+void CPlayerWndBaseAndInit::OnFinalMessage(HWND window)
+{
+    CInterfaceComponent::GetInstance().Unregister("player");
+    WindowImplBase::OnFinalMessage(window);
+}
+
+void CPlayerWndBaseAndInit::RunLater(int milliseconds, std::function<void()> function, nbase::WeakCallbackFlag* flag)
+{
+    nbase::Task task = ToWeakCallback(std::move(function));
+    if (flag)
+        task = flag->ToWeakCallback(std::move(task));
+    nbase::PostDelayedTaskToThread(uthread::UI, std::move(task), milliseconds * std::int64_t{1000});
+}
+
+std::int64_t CPlayerWndBaseAndInit::NowInMs()
+{
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+// ---- Buttons
+
+bool CPlayerWndBaseAndInit::OnButtonClicked(const ui::EventArgs& args)
+{
+    if (!args.sender)
+        return false;
+    const std::wstring& name = args.sender->GetName();
+    if (name == L"min_player_btn")
+        Minimize();
+    else if (name == L"max_player_btn")
+        SendMessage(WM_SYSCOMMAND, SC_MAXIMIZE);
+    else if (name == L"restore_player_btn")
+        SendMessage(WM_SYSCOMMAND, SC_RESTORE);
+    else if (name == L"player_topmost_open_btn")
+        SetTopmost(true);
+    else if (name == L"player_topmost_close_btn")
+        SetTopmost(false);
+    else if (name == L"main_feedback_btn") {
+        OnFeedbackClicked();
+        SendClick("帮助反馈", "主页面操作");
+    }
+    return true;
+}
+
+void CPlayerWndBaseAndInit::SendClick(const char* button, const char* module)
+{
+    PingbackEvent2 event("UM_Event_RealplayerClick");
+    event.buttonName = button;
+    event.place = module;
+    pingback::SendButtonModularClick(event);
+}
+
+void CPlayerWndBaseAndInit::SetTopmost(bool topmost)
+{
+    platform::SetWindowPos(GetHWND(), topmost ? HWND_TOPMOST : HWND_NOTOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    if (topmost)
+        platform::SetFocus(GetHWND());
+    ShowMainFrameButton(!topmost);
+    ShowTopmostButtons(topmost);
+    SendClick(topmost ? "置顶" : "取消置顶", "主页面操作");
+}
+
+void CPlayerWndBaseAndInit::ShowTopmostButtons(bool topmost)
+{
+    player_topmost_open_btn_->SetVisible(!topmost);
+    player_topmost_close_btn_->SetVisible(topmost);
+}
+
+bool CPlayerWndBaseAndInit::OnFeedbackClicked()
+{
+    CLoginInterface* login = GetLoginInterface();
+    CMainInterface* main = GetMainInterface();
+    const bool signed_in = login && login->IsLoggedIn();
+    if (signed_in && main)
+        main->OpenFeedBackWebPage();
+    else if (!signed_in)
+        ShowLogin(nullptr);
+    return signed_in;
+}
+
+void CPlayerWndBaseAndInit::OnShowMainFrame()
+{
+    if (IsFullScreen())
+        ExitFullScreen();
+    if (CMainInterface* main = GetMainInterface())
+        main->ShowAndActivate();
+}
+
+int CPlayerWndBaseAndInit::Minimize()
+{
+    SendMessage(WM_SYSCOMMAND, SC_MINIMIZE);
+    return 1;
+}
+
+int CPlayerWndBaseAndInit::MinimizeAfter(int ms)
+{
+    RunLater(ms, [this] { Minimize(); });
+    return 1;
+}
+
+// ---- Messages
+
+LRESULT CPlayerWndBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message != UWM_SET_PLAY_STATE)
+        return WindowImplBase::HandleMessage(message, wParam, lParam);
+    const int state = static_cast<int>(wParam);
+    if (!IsLate(play_state_, state))
+        SetPlayState(state, static_cast<int>(lParam));
+    return 0;
+}
+
+LRESULT CPlayerWndBaseAndInit::OnNcHitTest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    return IsFullScreen() ? HTCLIENT : WindowImplBase::OnNcHitTest(message, wParam, lParam, handled);
+}
+
+LRESULT CPlayerWndBaseAndInit::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    if (restore_player_btn_ && (wParam == SIZE_MAXIMIZED || wParam == SIZE_RESTORED)) {
+        max_player_btn_->SetVisible(wParam == SIZE_RESTORED);
+        restore_player_btn_->SetVisible(wParam == SIZE_MAXIMIZED);
+    }
+    return WindowImplBase::OnSize(message, wParam, lParam, handled);
+}
+
+LRESULT CPlayerWndBaseAndInit::OnSysCommand(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    if ((wParam & ~WPARAM{0xF}) != SC_CLOSE)
+        return WindowImplBase::OnSysCommand(message, wParam, lParam, handled);
+    OnCloseWnd();
+    return 0;
+}
+
+LRESULT CPlayerWndBaseAndInit::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
+{
+    OnCloseWnd();
+    return 0;
+}
+
+void CPlayerWndBaseAndInit::OnCloseWnd()
+{
+    PingbackPageEvent event(PINGBACK_PAGE_LEAVE);
+    event.pageName = "详情播放页";
+    event.duration = std::to_string(utility::time::GetTickCountInMS() - page_view_start_ms_);
+    pingback::FillCommonFields(event);
+    pingback::FieldMap fields;
+    pingback::WritePageViewFields(fields, event);
+    pingback::post_log(fields);
+}
+
+// ---- State
+
+void CPlayerWndBaseAndInit::SetPlayState(int state, int sub_state)
+{
+    play_state_ = state;
+    if (sub_state != -1)
+        play_sub_state_ = sub_state;
+    CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_STATE_CHANGED, state);
+}
+
+bool CPlayerWndBaseAndInit::IsPaused() const
+{
+    return IsPausedState(play_state_);
+}
+
+PlayerPlayInfo CPlayerWndBaseAndInit::GetPlayInfo()
+{
+    PlayerPlayInfo info;
+    info.record = front_.record;
+    info.definitions = front_.definitions;
+    return info;
+}
+
+bool CPlayerWndBaseAndInit::StopAndQuit()
+{
+    Stop(1);
+    return true;
+}
+
+// ---- Watch progress
+
+void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, float rate, int position_ms,
+                                        int duration_ms)
+{
+    const PlayRecord& record = front_.record;
+    if (duration_ms < 1)
+        duration_ms = record.durationMs;
+    if (position_ms < 1)
+        position_ms = front_.position_ms;
+    if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || duration_ms < 1)
+        return;
+
+    CLoginInterface* login = GetLoginInterface();
+    const bool signed_in = login && login->IsLoggedIn();
+    const auto episode = std::ranges::find(drama_detail_.episodeVo, record.episodeId, &channel::EpisodeStruct::id);
+
+    channel::HistoryAlbumStruct row;
+    row.uid = signed_in ? std::to_string(login->GetUserInfo().userId) : std::string();
+    row.contentId = record.dramaId;
+    row.contentEpisodeId = record.episodeId;
+    row.contentTitle = drama_detail_.name;
+    row.category = record.category;
+    row.episodeNo = episode == drama_detail_.episodeVo.end() ? 1 : episode->seriesNo;
+    row.horizontalUrl =
+        drama_detail_.coverHorizontalUrl.empty() ? drama_detail_.coverVerticalUrl : drama_detail_.coverHorizontalUrl;
+    row.totalDuration = duration_ms / 1000;
+    row.progress = position_ms / 1000;
+    row.definition = record.definition;
+    row.rate = rate < 0.1f ? record.rate : rate;
+    row.timestamp = static_cast<std::uint64_t>(NowInMs());
+    row.cornerInfoList = drama_detail_.cornerInfoList;
+    row.score = drama_detail_.score;
+
+    ++history_save_count_;
+    CLocalData::GetInstance().InsertPlayHistoryAsync(row);
+    CLocalData::GetInstance().SavePlayHistoryAsync(false);
+    if (!local_only && signed_in && (force_upload || history_save_count_ % kSavesUntilUpload == 0))
+        UploadHistory();
+}
+
+void CPlayerWndBaseAndInit::UploadHistory()
+{
+    channel::HistoryUploadList rows;
+    if (!CLocalData::GetInstance().LoadPlayHistoryByState(rows) || rows.empty())
+        return;
+    CDataCenter::GetInstance().UploadPlayHistoryBatch(
+        GetLoginInterface()->GetToken(), rows,
+        ToWeakCallback([this, rows](const std::string& answer, const std::vector<std::string>&) {
+            OnHistoryUploaded(answer, rows);
+        }));
+}
+
+void CPlayerWndBaseAndInit::OnHistoryUploaded(const std::string& answer, const channel::HistoryUploadList& sent)
+{
+    constexpr const char* failed = "upload history failed: ";
+    const bool received = data::Judge({.parser = "CPlayerWndBaseAndInit::OnUploadHistoryResponse",
+                                       .not_json = failed,
+                                       .wrong_code = failed,
+                                       .exception = failed,
+                                       .needs_message = false},
+                                      answer)
+                              .good;
+
+    // What was watched on meanwhile waits for the next upload.
+    const auto& history = CLocalData::GetInstance().play_history;
+    std::vector<std::string> unchanged;
+    for (const channel::HistoryAlbumStruct& row : sent) {
+        const auto now = std::ranges::find(history, row.contentId, &channel::HistoryAlbumStruct::contentId);
+        if (now == history.end() || now->timestamp <= row.timestamp)
+            unchanged.push_back(row.contentId);
+    }
+    CLocalData::GetInstance().UpdatePlayHistoryStateAsync(unchanged, received ? channel::HISTORY_STATE_UPLOADED
+                                                                              : channel::HISTORY_STATE_LOCAL);
+}
+
+int CPlayerWndBaseAndInit::GetLocalHistoryProgress(const std::string& episode_id) const
+{
+    const auto& history = CLocalData::GetInstance().play_history;
+    const auto row = std::ranges::find(history, episode_id, &channel::HistoryAlbumStruct::contentEpisodeId);
+    return episode_id.empty() || row == history.end() ? 0 : row->progress;
+}

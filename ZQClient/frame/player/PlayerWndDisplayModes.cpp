@@ -1,0 +1,103 @@
+// Full screen and the small window that stays on top.
+
+#include "ZQClient/frame/player/PlayerWndChildWnd.h"
+
+#include "ZQClient/frame/player/PlayerAnchorWindow.h"
+#include "ZQClient/frame/player/PlayerSidebarWindow.h"
+#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
+#include "platform/window/Window.h"
+
+void CPlayerWndChildWnd::SetDisplayMode(int mode)
+{
+    display_mode_ = mode;
+    if (platform::IsWindow(front_.anchor_window))
+        front_.anchor->SetDisplayMode(mode);
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->SetWindowMode(mode);
+    if (CPlayerSidebarWindow* sidebar = Sidebar())
+        sidebar->SetDisplayMode(mode);
+    UpdateAnchorLayout();
+}
+
+void CPlayerWndChildWnd::PutCoverBelowSidebar()
+{
+    if (GetSidebarHWND())
+        platform::SetWindowPos(cover_window_, sidebar_window_, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+
+void CPlayerWndChildWnd::EnterFullScreen()
+{
+    if (is_full_screen_)
+        return;
+    mode_before_full_screen_ = display_mode_;
+    geometry_before_full_screen_ = GetGeometry();
+    const bool sidebar_shown = !is_sidebar_hidden_;
+    if (sidebar_shown)
+        ShowSidebarArea(false);
+    CoverMonitor();
+    is_full_screen_ = true;
+    front_.record.isFullScreen = true;
+    SetDisplayMode(DISPLAY_MODE_FULL_SCREEN);
+    PutCoverBelowSidebar();
+}
+
+void CPlayerWndChildWnd::ExitFullScreen()
+{
+    if (!is_full_screen_)
+        return;
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->ShowFullScreenSidebar(false);
+    is_full_screen_ = false;
+    front_.record.isFullScreen = false;
+    SetGeometry(geometry_before_full_screen_);
+    ShowSidebarArea(mode_before_full_screen_ == DISPLAY_MODE_NORMAL);
+    SetDisplayMode(mode_before_full_screen_);
+    PutCoverBelowSidebar();
+}
+
+void CPlayerWndChildWnd::EnterSmallWindowMode()
+{
+    if (display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
+        return;
+    if (is_full_screen_)
+        ExitFullScreen();
+    is_leaving_small_window_ = false;
+    mode_before_small_window_ = display_mode_;
+    if (CPlayerSimplifiedCoverWindow* cover = Cover()) {
+        cover->TogglePopup(false);
+        for (const int tip : {CPlayerSimplifiedCoverWindow::TIP_VIP, CPlayerSimplifiedCoverWindow::TIP_LOGIN,
+                              CPlayerSimplifiedCoverWindow::TIP_SKIP})
+            cover->HideTip(tip);
+    }
+    ShowSidebarArea(false);
+    if (EnterSmallWindow())
+        SetDisplayMode(DISPLAY_MODE_SMALL_WINDOW);
+}
+
+int CPlayerWndChildWnd::LeaveSmallWindow(bool closing)
+{
+    if (display_mode_ != DISPLAY_MODE_SMALL_WINDOW)
+        return 1;
+    is_leaving_small_window_ = true;
+    RestoreWindowFromSmallWindow();
+    ShowSidebarArea(mode_before_small_window_ == DISPLAY_MODE_NORMAL);
+    SetDisplayMode(mode_before_small_window_);
+    if (CPlayerSimplifiedCoverWindow* cover = Cover()) {
+        cover->SetSidebarShown(is_sidebar_hidden_);
+        if (!closing && cover->GetDanmuDisplayMode() != 2 && front_.record.isOnline)
+            cover->ShowDanmu();
+    }
+    return 1;
+}
+
+void CPlayerWndChildWnd::LeaveSmallWindowAfterTrial()
+{
+    LeaveSmallWindow(false);
+    const TrialEnd end = std::exchange(pending_trial_end_, TRIAL_END_NONE);
+    if (Cover())
+        Cover()->ShowExitSmallWindow(false);
+    if (end == TRIAL_END_CLOSE)
+        DoClosePlayer(false);
+    else if (end != TRIAL_END_NONE)
+        ShowTryWatchEndWindow(end);
+}

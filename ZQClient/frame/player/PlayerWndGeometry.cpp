@@ -1,0 +1,103 @@
+// Where the player window and the native windows in it are.
+
+#include "ZQClient/frame/player/PlayerWndInternal.h"
+
+#include "ZQClient/ui/player/WindowBox.h"
+#include "platform/window/Window.h"
+
+namespace {
+
+constexpr SIZE kSmallestSmallWindow{356, 200};
+constexpr SIZE kLargestSmallWindow{952, 536};
+
+} // namespace
+
+void CPlayerWndInternal::UpdateAnchorLayout()
+{
+    if (!player_client_ || !platform::IsWindow(front_.anchor_window))
+        return;
+    player_client_->AttachWindow(front_.anchor_window);
+    player_client_->SetPos(player_client_->GetPos());
+    player_client2_->SetPos(player_client_->GetPos());
+    UpdateBackAnchorPosition();
+    if (const HWND cover = GetCoverHWND(); platform::IsWindowVisible(cover))
+        platform::SetWindowPos(cover, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}
+
+// At the same place, but without height: the back engine plays out of sight.
+void CPlayerWndInternal::UpdateBackAnchorPosition()
+{
+    if (!platform::IsWindow(front_.anchor_window) || !platform::IsWindow(back_.anchor_window))
+        return;
+    const ui::UiRect place = player_client_->GetPos();
+    platform::SetWindowPos(back_.anchor_window, nullptr, place.left, place.top, place.GetWidth(), 0,
+                           SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void CPlayerWndInternal::RelayoutWindow()
+{
+    GetRoot()->Arrange();
+    Paint();
+}
+
+CPlayerWndInternal::Geometry CPlayerWndInternal::GetGeometry() const
+{
+    const HWND window = Window::GetHWND();
+    return {.place = platform::IsZoomed(window) ? platform::GetNormalRect(window) : platform::GetWindowRect(window),
+            .smallest = GetMinInfo(true),
+            .largest = GetMaxInfo(true),
+            .topmost = (platform::GetWindowExtendedStyle(window) & WS_EX_TOPMOST) != 0};
+}
+
+// The limits come first, or they would still hold for the place.
+void CPlayerWndInternal::SetGeometry(const Geometry& geometry)
+{
+    SetMinInfo(geometry.smallest.cx, geometry.smallest.cy, true);
+    SetMaxInfo(geometry.largest.cx, geometry.largest.cy, true);
+    if (platform::IsZoomed(GetHWND()))
+        SendMessage(WM_SYSCOMMAND, SC_RESTORE);
+    const ui::UiRect place = geometry.place;
+    platform::SetWindowPos(GetHWND(), geometry.topmost ? HWND_TOPMOST : HWND_NOTOPMOST, place.left, place.top,
+                           place.GetWidth(), place.GetHeight(), SWP_SHOWWINDOW);
+}
+
+bool CPlayerWndInternal::EnterSmallWindow()
+{
+    if (!platform::IsWindow(front_.anchor_window))
+        return false;
+    normal_geometry_ = GetGeometry();
+
+    Geometry small{.smallest = kSmallestSmallWindow, .largest = kLargestSmallWindow, .topmost = true};
+    if (front_.video_size.cx > 0 && front_.video_size.cy > 0) {
+        const float aspect = static_cast<float>(front_.video_size.cx) / static_cast<float>(front_.video_size.cy);
+        small.smallest.cx = static_cast<int>(aspect * static_cast<float>(small.smallest.cy));
+        small.largest.cx = static_cast<int>(aspect * static_cast<float>(small.largest.cy));
+    }
+    const ui::UiRect last = small_window_rect_;
+    const ui::UiRect normal = normal_geometry_.place;
+    ui::CPoint corner = last.GetTopLeft();
+    if (last.IsEmpty())
+        corner = {(normal.left + normal.right - small.smallest.cx) / 2,
+                  (normal.top + normal.bottom - small.smallest.cy) / 2};
+    small.place = {corner.x, corner.y, corner.x + small.smallest.cx, corner.y + small.smallest.cy};
+    SetGeometry(small);
+    ShowTopmostButtons(true);
+    return true;
+}
+
+bool CPlayerWndInternal::RestoreWindowFromSmallWindow()
+{
+    normal_geometry_.topmost = false;
+    SetGeometry(normal_geometry_);
+    ShowTopmostButtons(false);
+    return true;
+}
+
+void CPlayerWndInternal::CoverMonitor()
+{
+    const ui::UiRect place = platform::GetWindowRect(GetHWND());
+    const POINT center = place.GetCenter();
+    const RECT area =
+        platform::IsOnMonitor(center) ? platform::MonitorFromPoint(center).area : platform::VirtualScreen();
+    SetGeometry({.place = area, .topmost = true});
+}

@@ -1,0 +1,243 @@
+// What covers the picture when a trial has ended, and the offers of membership that the player shows.
+
+#include "ZQClient/frame/player/PlayerWndChildWnd.h"
+
+#include <glog/logging.h>
+
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/player/TryWatchEndWindow.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/frame/shell/NothingWindow.h"
+#include "ZQClient/frame/shell/WindowTools.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/player/WindowBox.h"
+#include "platform/window/Window.h"
+
+namespace {
+
+enum OfferKind { OFFER_NONE = 0, OFFER_PLAY_END = 1, OFFER_FAVORABLE = 2 };
+
+// Offers are for who is signed in and no member.
+CLoginInterface* FindOfferee()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login && login->IsLoggedIn() && !login->IsVip() ? login : nullptr;
+}
+
+} // namespace
+
+// ---- The end of a trial
+
+CZimZimTryWatchEndWindow* CPlayerWndChildWnd::TrialEndWindow(TrialEnd kind)
+{
+    const bool vip = kind == TRIAL_END_VIP;
+    TrialEndEntry& end = trial_ends_[vip ? 0 : 1];
+    if (platform::IsWindow(end.handle))
+        return end.window;
+    end.window =
+        new CZimZimTryWatchEndWindow(vip ? CZimZimTryWatchEndWindow::NEEDS_VIP : CZimZimTryWatchEndWindow::NEEDS_LOGIN);
+    if (!CreateWindowLogged(*end.window, GetHWND(),
+                            vip ? L"ZQClientPlayerVipTryWatchEndWindow" : L"ZQClientPlayerLoginTryWatchEndWindow",
+                            WS_POPUP | WS_CLIPSIBLINGS | WS_CLIPCHILDREN, "CPlayerWndChildWnd::ShowTryWatchEndWindow"))
+        return nullptr;
+    end.handle = end.window->GetHWND();
+    end.window->SetHitTestOwner(this);
+    return end.window;
+}
+
+void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
+{
+    if (is_full_screen_)
+        ExitFullScreen();
+    CZimZimTryWatchEndWindow* window = TrialEndWindow(kind);
+    if (!window)
+        return;
+    if (kind == TRIAL_END_VIP) {
+        CLoginInterface* login = GetLoginInterface();
+        window->ShowLoginEntry(!login || !login->IsLoggedIn());
+        RequestPlayEndDiscount();
+    }
+    ShowCoverWindow(false);
+    player_client2_->AttachCover(window->GetHWND());
+    player_client2_->SetPos(player_client_->GetPos());
+    window->ShowWindow();
+    platform::SetWindowPos(window->GetHWND(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    platform::EnableWindow(window->GetHWND(), true);
+    if (IsSidebarHidden())
+        ShowSidebar(true);
+    LOG(INFO) << "CPlayerWndChildWnd::ShowTryWatchEndWindow try watch end window is showed.";
+}
+
+void CPlayerWndChildWnd::HideTryWatchEndWindows()
+{
+    bool was_shown = false;
+    for (const TrialEndEntry& end : trial_ends_) {
+        was_shown |= platform::IsWindowVisible(end.handle);
+        platform::ShowWindow(end.handle, SW_HIDE);
+    }
+    if (!was_shown)
+        return;
+    player_client2_->AttachCover(nullptr);
+    UpdateAnchorLayout();
+    ShowCoverWindow(true);
+}
+
+// ---- Offers
+
+void CPlayerWndChildWnd::ClearVipDiscountOffer()
+{
+    play_end_discount_ = {};
+    if (vip_offer_kind_ == OFFER_PLAY_END)
+        vip_offer_kind_ = OFFER_NONE;
+}
+
+void CPlayerWndChildWnd::RequestPlayEndDiscount()
+{
+    ClearVipDiscountOffer();
+    if (platform::IsWindow(trial_ends_[0].handle))
+        trial_ends_[0].window->SetDiscountInfo(play_end_discount_);
+    CLoginInterface* login = FindOfferee();
+    if (login && login->CheckPlayDiscountQuota())
+        CDataCenter::GetInstance().RequestPlayVipDiscountPopup(
+            login->GetToken(),
+            ToWeakCallback([this](const std::string& answer) { OnPlayEndDiscountResponse(answer); }));
+}
+
+void CPlayerWndChildWnd::OnPlayEndDiscountResponse(const std::string& answer)
+{
+    if (answer.empty())
+        return;
+    play_end_discount_ = pay::vip_pay_parser::ParsePlayEndExpriedVipDiscount(answer);
+    if (platform::IsWindow(trial_ends_[0].handle))
+        trial_ends_[0].window->SetDiscountInfo(play_end_discount_);
+    CLoginInterface* login = GetLoginInterface();
+    if (play_end_discount_.marketGoodsId < 1 || !login)
+        return;
+    vip_offer_kind_ = OFFER_PLAY_END; // a purchase from here gets the price that is shown
+    if (login->IsLoggedIn()) {
+        pay::PreferentialAckRequest shown;
+        pay::PreferentialAckItem& item = shown.list.emplace_back();
+        item.endTime = play_end_discount_.limitedTime;
+        item.marketVipGoodsId = play_end_discount_.marketGoodsId;
+        item.preferentialId = play_end_discount_.preferentialId;
+        item.userId = login->GetUserInfo().userId;
+        CDataCenter::GetInstance().RequestPreferentialLogAck(login->GetToken(), shown, {});
+    }
+    login->CountPlayDiscountShown();
+}
+
+void CPlayerWndChildWnd::ClearFavorableVipGoods()
+{
+    favorable_vip_goods_ = {};
+    if (vip_offer_kind_ == OFFER_FAVORABLE)
+        vip_offer_kind_ = OFFER_NONE;
+}
+
+void CPlayerWndChildWnd::RequestMostFavorableVipGoods()
+{
+    ClearFavorableVipGoods();
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->HideTipAnimated();
+    if (CLoginInterface* login = FindOfferee())
+        CDataCenter::GetInstance().RequestMostFavorableVipGoods(
+            login->GetToken(),
+            ToWeakCallback([this](const std::string& answer) { OnFavorableVipGoodsResponse(answer); }));
+}
+
+void CPlayerWndChildWnd::OnFavorableVipGoodsResponse(const std::string& answer)
+{
+    if (answer.empty())
+        return;
+    favorable_vip_goods_ = pay::vip_pay_parser::ParsePlayingBottomLeftExpriedVipDiscount(answer);
+    CPlayerSimplifiedCoverWindow* cover = Cover();
+    if (favorable_vip_goods_.marketGoodsId < 1 || !cover)
+        return;
+    cover->ShowVipGiftTip(favorable_vip_goods_);
+    if (cover->IsVipTipVisible())
+        vip_offer_kind_ = OFFER_FAVORABLE;
+}
+
+// ---- Purchase, signing in, downloads
+
+void CPlayerWndChildWnd::OpenVipPayWindow(const std::string& source, HWND owner)
+{
+    CMainInterface* main = GetMainInterface();
+    if (!main)
+        return;
+    const HWND over = owner ? owner : GetCoverHWND();
+
+    const PlaySourceInfo& from = front_.record.source;
+    PingbackModularClickEvent event;
+    event.buttonName = "VEMO 开通VIP";
+    event.sourcePage = "详情播放页";
+    event.sourceChannel = pingback::JoinSource(from.channelPrefix, from.channel);
+    event.sourceSection = pingback::JoinSource(from.sectionPrefix, from.section);
+    event.sourceLocation = source;
+
+    CMainInterface::PreferentialKey key{-1, ""};
+    pay::VipDiscountGoods discount;
+    if (vip_offer_kind_ == OFFER_PLAY_END) {
+        discount = play_end_discount_;
+        key = {static_cast<int>(discount.marketGoodsId), discount.planCode};
+    } else if (vip_offer_kind_ == OFFER_FAVORABLE) {
+        key = {static_cast<int>(favorable_vip_goods_.marketGoodsId), favorable_vip_goods_.planCode};
+    }
+    main->RequestZimZimVIPPayWndInfo(
+        over, event, ToWeakCallback([this, over](HWND& parent, CModalParentWindow*& modal_parent) {
+            return BeforePopVipPayWnd(parent, modal_parent, over);
+        }),
+        ToWeakCallback([this](HWND& window) { AfterPopVipPayWnd(window); }), discount, key);
+    pingback::SendButtonClick(event);
+}
+
+bool CPlayerWndChildWnd::BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& parent, HWND given_owner)
+{
+    if (!platform::IsWindow(given_owner))
+        return false;
+    parent = this;
+    if (!owner)
+        owner = GetCoverHWND();
+    auto* cover = new CNothingWindow(CNothingWindow::PlayerCover);
+    if (CreateWindowLogged(*cover, owner, L"ZQClientObscureCoverWindow", WS_POPUP | WS_CLIPCHILDREN,
+                           "CPlayerWndChildWnd::BeforePopVipPayWnd")) {
+        obscure_cover_ = owner = cover->GetHWND();
+        const ui::UiRect place = platform::GetWindowRect(GetHWND());
+        platform::SetWindowPos(obscure_cover_, HWND_TOP, place.left, place.top, place.GetWidth(), place.GetHeight(),
+                               SWP_SHOWWINDOW);
+    }
+    is_pay_window_open_ = true;
+    return true;
+}
+
+void CPlayerWndChildWnd::AfterPopVipPayWnd(HWND window)
+{
+    is_pay_window_open_ = false;
+    if (platform::IsWindow(obscure_cover_)) {
+        platform::ShowWindow(obscure_cover_, SW_HIDE);
+        platform::SetFocus(window);
+        platform::PostMessage(obscure_cover_, WM_CLOSE, 0, 0);
+    }
+    obscure_cover_ = nullptr;
+    if (play_state_ == PLAY_STATE_PAUSED_FOR_POPUP || play_state_ == PLAY_STATE_PAUSED_FOR_VIP)
+        Start();
+    CLoginInterface* login = GetLoginInterface();
+    OnLoginStateChanged(login && login->IsLoggedIn());
+}
+
+int CPlayerWndChildWnd::ShowLogin(HWND owner)
+{
+    CLoginInterface* login = GetLoginInterface();
+    if (!login)
+        return 1;
+    login->Login(owner ? owner : GetCoverHWND(), this);
+    return 0;
+}
+
+// The window comes with the downloads; until then no button leads here.
+void CPlayerWndChildWnd::OpenDownloadWindow()
+{
+    LOG(INFO) << "CPlayerWndChildWnd::OpenDownloadWindow is not there yet.";
+}

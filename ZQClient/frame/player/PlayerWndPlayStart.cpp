@@ -1,0 +1,332 @@
+#include "ZQClient/frame/player/PlayerWndPlayStart.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <glib.h>
+#include <glog/logging.h>
+
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/frame/player/PlayerSidebarWindow.h"
+#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "ZQClient/main/EventBus.h"
+#include "ZQClient/ui/player/WindowBox.h"
+#include "utility/Client.h"
+#include "utility/String.h"
+#include "utility/Time.h"
+
+namespace {
+
+constexpr const char* kLowestDefinition = "QUIBO_LD";
+constexpr int kNearEndMs = 10000; // who stopped there wants to see it from the start
+
+std::string Token()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login ? login->GetToken() : std::string();
+}
+
+bool IsVip()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login && login->IsLoggedIn() && login->IsVip();
+}
+
+std::string FileAddress(const std::wstring& path)
+{
+    const std::string file = std::filesystem::absolute(utility::string::ws2s(path)).string();
+    const std::unique_ptr<char, decltype(&g_free)> address(g_filename_to_uri(file.c_str(), nullptr, nullptr), g_free);
+    return address ? address.get() : std::string();
+}
+
+} // namespace
+
+// ---- What is asked for
+
+bool CPlayerWndPlayStart::Play(const std::string& drama_id, int category, const std::string& uuid,
+                               const PlaySourceInfo& source, int)
+{
+    PlayWish({.drama_id = drama_id, .category = category, .uuid = uuid, .source = source});
+    return true;
+}
+
+bool CPlayerWndPlayStart::PlayEpisodeOfDrama(const std::string& drama_id, int category, int episode_index,
+                                             const std::string& uuid, const PlaySourceInfo& source, int start_ms,
+                                             float rate, const std::string& definition)
+{
+    PlayWish({drama_id, category, {}, episode_index, uuid, source, start_ms, rate, definition});
+    return true;
+}
+
+bool CPlayerWndPlayStart::PlayFromHistory(const std::string& drama_id, int category, const std::string& episode_id,
+                                          const std::string& uuid, const PlaySourceInfo& source, int start_ms,
+                                          float rate, const std::string& definition)
+{
+    PlayWish({drama_id, category, episode_id, -1, uuid, source, start_ms, rate, definition});
+    return true;
+}
+
+bool CPlayerWndPlayStart::PlayEpisode(const std::string& drama_id, int category, const std::string& episode_id,
+                                      const std::string& uuid, const PlaySourceInfo& source, int start_ms, float rate,
+                                      const std::string& definition)
+{
+    PlayWish({drama_id, category, episode_id, -1, uuid, source, start_ms, rate, definition});
+    return true;
+}
+
+void CPlayerWndPlayStart::PlayWish(const Wish& wish)
+{
+    Wish next = wish;
+    if (next.rate <= 0.1f)
+        next.rate = preferred_speed_;
+    if (next.definition.empty())
+        next.definition = preferred_definition_;
+    if (next.uuid.empty())
+        next.uuid = utility::uuid::GenerateGUID();
+
+    const bool same_album = !drama_detail_.episodeVo.empty() && front_.record.dramaId == next.drama_id;
+    Prepare(next);
+    if (same_album) {
+        StartEpisode();
+    } else {
+        drama_detail_ = {};
+        RequestDetail();
+    }
+}
+
+// Ends what plays and shows the window as it is while an episode loads.
+void CPlayerWndPlayStart::Prepare(const Wish& wish)
+{
+    if (IsStreaming())
+        SaveHistory(true);
+    StopEngine();
+
+    wish_ = wish;
+    ResetPlayRecord();
+    PlayRecord& record = front_.record;
+    record.dramaId = wish.drama_id;
+    record.category = wish.category;
+    record.uuid = wish.uuid;
+    record.source = wish.source;
+    record.rate = record.requestedRate = wish.rate;
+    record.requestedDefinition = wish.definition;
+    record.isContinuousPlay = wish.is_continuous;
+    record.isFullScreen = IsFullScreen();
+    front_.video_size = {};
+    page_view_start_ms_ = utility::time::GetTickCountInMS();
+    pending_trial_end_ = TRIAL_END_NONE;
+
+    HideTryWatchEndWindows();
+    SetPosition(0);
+    SetPlayState(PLAY_STATE_INIT, 0);
+    if (!wish.is_continuous)
+        ShowPlayerWindow(true);
+    ShowInvalidPanel(false);
+    SendVideoPlayProcess(STAGE_REQUESTED);
+}
+
+void CPlayerWndPlayStart::StopEngine()
+{
+    request_.Cancel();
+    is_starting_ = false;
+    if (std::exchange(is_engine_busy_, false))
+        InternalStop(true);
+}
+
+bool CPlayerWndPlayStart::Stop(int flag)
+{
+    request_.Cancel();
+    is_engine_busy_ = is_starting_ = false;
+    return CPlayerWndPlayCtrl::Stop(flag);
+}
+
+// ---- The album
+
+void CPlayerWndPlayStart::RequestDetail()
+{
+    SetPlayState(PLAY_STATE_REQUESTING);
+    request_.Cancel();
+    CDataCenter::GetInstance().RequestDramaDetail(
+        Token(), wish_.category, wish_.drama_id,
+        request_.ToWeakCallback([this](const std::string& answer) { OnDetail(answer); }));
+}
+
+void CPlayerWndPlayStart::OnDetail(const std::string& answer)
+{
+    channel::DramaDetailStruct detail = channel::drama_parser::ParseDetail(answer);
+    const bool is_coming = detail.category == 1 && detail.updateInfo.updateStatus == 1;
+    if (detail.episodeVo.empty() && !is_coming)
+        return OnPlayFault(FAULT_DETAIL, "no details of the album");
+    drama_detail_ = std::move(detail);
+    ShowAlbum();
+    if (!drama_detail_.episodeVo.empty())
+        return StartEpisode();
+    SetPlayState(PLAY_STATE_STOPPED); // nothing to see yet but what the side bar tells
+}
+
+void CPlayerWndPlayStart::ShowAlbum()
+{
+    SetMediaTitle(utility::string::s2ws(drama_detail_.name));
+    LoadSidebar(drama_detail_, wish_.episode_id);
+    if (CPlayerSidebarWindow* sidebar = Sidebar())
+        sidebar->ShowAlbum(IsVip());
+}
+
+// ---- The episode
+
+const channel::EpisodeStruct* CPlayerWndPlayStart::FindEpisode(const std::string& id) const
+{
+    const auto found = std::ranges::find(drama_detail_.episodeVo, id, &channel::EpisodeStruct::id);
+    return found == drama_detail_.episodeVo.end() ? nullptr : &*found;
+}
+
+// What was asked for, or what the viewer chose last, if he may have it.
+std::string CPlayerWndPlayStart::ChooseDefinition(const channel::EpisodeStruct& episode) const
+{
+    const bool is_vip = IsVip();
+    const channel::DefinitionStruct* first = nullptr;
+    for (const channel::DefinitionStruct& definition : episode.definitionList) {
+        if (definition.is1080 && !is_vip)
+            continue;
+        if (definition.code == front_.record.requestedDefinition)
+            return definition.code;
+        if (!first)
+            first = &definition;
+    }
+    return first ? first->code : kLowestDefinition;
+}
+
+void CPlayerWndPlayStart::StartEpisode()
+{
+    const std::vector<channel::EpisodeStruct>& episodes = drama_detail_.episodeVo;
+    const channel::EpisodeStruct* episode = FindEpisode(wish_.episode_id);
+    if (!episode) {
+        const auto by_number = std::ranges::find(episodes, wish_.episode_index, &channel::EpisodeStruct::seriesNo);
+        episode = by_number == episodes.end() ? &episodes.front() : &*by_number;
+    }
+    PlayRecord& record = front_.record;
+    record.episodeId = record.requestedEpisodeId = episode->id;
+    record.episodeIndex = static_cast<int>(episode - episodes.data());
+    record.subtitles = episode->subtitlingList;
+    front_.definitions = episode->definitionList;
+    start_ms_ = wish_.start_ms >= 0 ? wish_.start_ms : GetLocalHistoryProgress(episode->id) * 1000;
+
+    std::wstring title = utility::string::s2ws(drama_detail_.name);
+    if (episodes.size() > 1 && !episode->name.empty())
+        title += L" · " + utility::string::s2ws(episode->name);
+    SetMediaTitle(title);
+    if (CPlayerSidebarWindow* sidebar = Sidebar())
+        sidebar->SetPlayingEpisode(episode->id);
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->SetNextEnabled(episode != &episodes.back());
+    RequestAddress();
+}
+
+void CPlayerWndPlayStart::RequestAddress()
+{
+    const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
+    if (!episode)
+        return GiveToEngine(); // a file or an address that came from elsewhere
+    if (play_state_ == PLAY_STATE_INIT)
+        SetPlayState(PLAY_STATE_REQUESTING);
+    front_.record.requestTime = NowInMs();
+    front_.record.definition = ChooseDefinition(*episode);
+    request_.Cancel();
+    CDataCenter::GetInstance().RequestPlayInfo(
+        Token(), front_.record.category, front_.record.dramaId, front_.record.episodeId, front_.record.definition,
+        request_.ToWeakCallback([this](const std::string& answer) { OnAddress(answer); }));
+}
+
+void CPlayerWndPlayStart::OnAddress(const std::string& answer)
+{
+    play_info_ = channel::drama_parser::ParsePlay(answer);
+    const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
+    if (play_info_.mediaUrl.empty()) {
+        const bool is_kept_back = !answer.empty() && episode && episode->paidMode > 0 && !IsVip();
+        return is_kept_back ? OnNeedsMembership() : OnPlayFault(FAULT_ADDRESS, "no address of the episode");
+    }
+    PlayRecord& record = front_.record;
+    record.responseTime = NowInMs();
+    record.url = play_info_.mediaUrl;
+    if (!play_info_.currentDefinition.empty())
+        record.definition = play_info_.currentDefinition;
+    record.durationMs = static_cast<int>(play_info_.totalDuration * 1000);
+    const bool is_trial = play_info_.freeDuration > 0 && play_info_.freeDuration < play_info_.totalDuration;
+    record.trialPosition = is_trial ? static_cast<std::uint32_t>(play_info_.freeDuration * 1000) : 0;
+    if (record.durationMs > 0 && start_ms_ > record.durationMs - kNearEndMs)
+        start_ms_ = 0;
+    SendVideoPlayProcess(STAGE_ADDRESS);
+    GiveToEngine();
+}
+
+void CPlayerWndPlayStart::GiveToEngine()
+{
+    // What the engine still says of another stream goes to a window that is no more.
+    if (std::exchange(is_engine_busy_, true))
+        InternalStop(false);
+    is_starting_ = true;
+    front_.record.startMs = static_cast<std::uint32_t>(start_ms_);
+    front_.position_ms = start_ms_;
+    DoInternalPlay(
+        {.url = front_.record.url, .start_ms = start_ms_, .rate = front_.record.rate, .volume = preferred_volume_});
+    OnStreamStarting();
+    SetPlayState(PLAY_STATE_STARTING);
+    CEventBus::Instance().NotifyNumber(EVENT_ID_PLAY_STARTED, 0);
+    if (CLoginInterface* login = GetLoginInterface(); login && login->IsLoggedIn())
+        login->RefreshUserInfo(false, 10000);
+}
+
+void CPlayerWndPlayStart::PlayAgainAt(int position_ms, int state)
+{
+    start_ms_ = position_ms;
+    is_starting_ = false;
+    SetPlayState(state);
+    RequestAddress();
+}
+
+void CPlayerWndPlayStart::RetryStart()
+{
+    if (drama_detail_.episodeVo.empty() && !wish_.drama_id.empty())
+        return RequestDetail();
+    RequestAddress();
+}
+
+void CPlayerWndPlayStart::ShowInvalidPanel(bool show)
+{
+    if (media_invalid_retry_box_->IsVisible() == show)
+        return;
+    if (show) {
+        ExitFullScreen();
+        LeaveSmallWindow(false);
+        ShowSidebar(true); // with the buttons of the window
+        player_client_->Hide(false);
+    }
+    media_invalid_retry_box_->SetVisible(show);
+    show_main_frame_box_->SetVisible(show);
+    ShowCoverWindow(!show);
+    if (!show)
+        player_client_->Show(false);
+}
+
+// ---- Files and addresses
+
+void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, const std::wstring& title)
+{
+    const std::wstring name = title.empty() ? path.substr(path.find_last_of(L'/') + 1) : title;
+    if (const std::string address = FileAddress(path); !address.empty())
+        PlayUrl(name, address, {});
+}
+
+bool CPlayerWndPlayStart::PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source)
+{
+    drama_detail_ = {};
+    Prepare({.category = -2, .uuid = utility::uuid::GenerateGUID(), .source = source, .rate = 1.0f});
+    ResetPlayData();
+    front_.record.uuid = wish_.uuid;
+    front_.record.url = url;
+    front_.record.isTracked = front_.record.isOnline = false;
+    start_ms_ = 0;
+    SetMediaTitle(title);
+    GiveToEngine();
+    return true;
+}

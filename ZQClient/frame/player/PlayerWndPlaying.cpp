@@ -1,0 +1,204 @@
+#include "ZQClient/frame/player/PlayerWndPlaying.h"
+
+#include <array>
+#include <glog/logging.h>
+
+#include "ZQClient/frame/player/PlayerAnchorWindow.h"
+#include "ZQClient/frame/player/PlayerSidebarWindow.h"
+#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "ZQClient/main/EventBus.h"
+#include "platform/window/Window.h"
+#include "utility/Time.h"
+
+namespace {
+
+constexpr std::uintptr_t kWatchTimer = 1101;
+constexpr int kWatchEveryMs = 1000;
+constexpr int kStalledAfterMs = 8000;
+constexpr int kSaveEveryMs = 5000;
+constexpr int kEndToleranceMs = 5000;   // an end that comes earlier is a stream that broke off
+constexpr int kRecoveredAfterMs = 3000; // of film
+constexpr std::array kRetryAfterMs{200, 1000, 3000};
+
+} // namespace
+
+bool CPlayerWndPlaying::InitWnd_InitListener()
+{
+    CEventBus::Instance().AddListener(EVENT_ID_USER_INFO_UPDATED, ToWeakCallback([this](void*) {
+                                          CLoginInterface* login = GetLoginInterface();
+                                          OnLoginStateChanged(login && login->IsLoggedIn());
+                                          return true;
+                                      }));
+    return CPlayerWndPlayStart::InitWnd_InitListener();
+}
+
+LRESULT CPlayerWndPlaying::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    switch (message) {
+    case UWM_PLAYER_TIME_CHANGED:
+        OnTimeChanged(static_cast<int>(wParam), static_cast<int>(lParam));
+        return 0;
+    case UWM_PLAYER_BUFFERING:
+        OnBuffering(static_cast<int>(wParam));
+        return 0;
+    case WM_TIMER:
+        if (wParam == kWatchTimer) {
+            CheckProgress();
+            return 0;
+        }
+        break;
+    default:
+        break;
+    }
+    return CPlayerWndPlayStart::HandleMessage(message, wParam, lParam);
+}
+
+// ---- Progress
+
+void CPlayerWndPlaying::OnStreamStarting()
+{
+    last_progress_ms_ = utility::time::GetTickCountInMS();
+    platform::SetTimer(GetHWND(), kWatchTimer, kWatchEveryMs);
+}
+
+void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
+{
+    if (!is_starting_ && !IsStreaming())
+        return;
+    PlayRecord& record = front_.record;
+    if (record.durationMs < 1)
+        record.durationMs = duration_ms;
+    const std::uint64_t now = utility::time::GetTickCountInMS();
+    if (std::exchange(is_starting_, false))
+        OnFirstFrame();
+    else if (play_state_ == PLAY_STATE_PLAYING)
+        record.playedMs += now - last_time_ms_;
+    last_time_ms_ = last_progress_ms_ = now;
+    SetPosition(position_ms);
+
+    if (tries_ > 0 && position_ms > fault_position_ms_ + kRecoveredAfterMs)
+        tries_ = 0;
+    if (play_state_ != PLAY_STATE_PLAYING)
+        return;
+    if (const int limit = GetTryWatchLimit(); limit > 0 && position_ms >= limit)
+        return EndTrial();
+    if (now - last_save_ms_ >= kSaveEveryMs) {
+        last_save_ms_ = now;
+        SaveHistory(false);
+    }
+}
+
+void CPlayerWndPlaying::OnFirstFrame()
+{
+    LOG(INFO) << "CPlayerWndPlaying::OnFirstFrame [PLAY] episode " << front_.record.episodeId;
+    if (front_.record.firstFrameTime == 0)
+        front_.record.firstFrameTime = NowInMs();
+    SetPlayState(PLAY_STATE_FIRST_POSITION);
+    SetPlayState(PLAY_STATE_PLAYING, 0);
+    SendVideoPlayProcess(STAGE_FIRST_FRAME);
+    AskVideoSize();
+    LoadSubtitles();
+}
+
+void CPlayerWndPlaying::OnBuffering(int hundredths)
+{
+    constexpr int done = 10000;
+    last_progress_ms_ = utility::time::GetTickCountInMS();
+    if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && play_state_ == PLAY_STATE_PLAYING)
+        cover->ShowLoading(hundredths < done);
+}
+
+void CPlayerWndPlaying::CheckProgress()
+{
+    const std::uint64_t now = utility::time::GetTickCountInMS();
+    const bool expects_progress = is_starting_ || play_state_ == PLAY_STATE_PLAYING;
+    if (!expects_progress) {
+        last_progress_ms_ = now;
+        if (play_state_ >= PLAY_STATE_ENDED)
+            platform::KillTimer(GetHWND(), kWatchTimer);
+    } else if (now - last_progress_ms_ > kStalledAfterMs) {
+        OnPlayFault(FAULT_STALL, "no progress");
+    }
+}
+
+// ---- Failures
+
+void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error)
+{
+    CPlayerWndPlayStart::OnPlayerStateChanged(state, error);
+    if (!is_starting_ && !IsStreaming())
+        return;
+    if (state == player::Failed)
+        OnPlayFault(FAULT_STREAM, error);
+    else if (state == player::Ended && front_.position_ms < front_.record.durationMs - kEndToleranceMs)
+        OnPlayFault(FAULT_STREAM, "the stream ended too early");
+    else if (state == player::Ended)
+        OnEpisodeEnded();
+}
+
+void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
+{
+    LOG(ERROR) << "CPlayerWndPlaying::OnPlayFault [PLAY] fault " << fault << " try " << tries_ << ": " << errors;
+    SendPlayError(fault, errors, std::to_string(fault));
+    is_starting_ = false;
+    fault_position_ms_ = front_.position_ms;
+    if (tries_ >= static_cast<int>(kRetryAfterMs.size())) {
+        SaveHistory(false);
+        StopEngine();
+        SetPlayState(PLAY_STATE_STALLED_OUT);
+        return ShowInvalidPanel(true);
+    }
+    const int state = fault == FAULT_STALL ? PLAY_STATE_REPLAY_AFTER_LAG : PLAY_STATE_ERROR_RETRY;
+    SetPlayState(state);
+    request_.Cancel();
+    const bool had_stream = fault == FAULT_STREAM || fault == FAULT_STALL;
+    RunLater(
+        kRetryAfterMs[static_cast<std::size_t>(tries_++)],
+        [this, state, had_stream] { had_stream ? PlayAgainAt(fault_position_ms_, state) : RetryStart(); }, &request_);
+}
+
+void CPlayerWndPlaying::TryPlayAfterFault(int)
+{
+    tries_ = 0;
+    PlayAgainAt(front_.position_ms, PLAY_STATE_ERROR_RETRY);
+}
+
+// ---- What the viewer may watch
+
+void CPlayerWndPlaying::EndTrial()
+{
+    const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
+    const TrialEnd end = !episode || episode->paidMode > 0 ? TRIAL_END_VIP : TRIAL_END_LOGIN;
+    const int state = end == TRIAL_END_VIP ? PLAY_STATE_PAUSED_FOR_VIP : PLAY_STATE_PAUSED_FOR_LOGIN;
+    SetPlayState(state);
+    PausePlayerKernel(state);
+    SaveHistory(true);
+    if (display_mode_ != DISPLAY_MODE_SMALL_WINDOW)
+        return ShowTryWatchEndWindow(end);
+    pending_trial_end_ = end;
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->ShowExitSmallWindow(true);
+}
+
+void CPlayerWndPlaying::OnNeedsMembership()
+{
+    SetPlayState(PLAY_STATE_NEXT_NEEDS_VIP);
+    LeaveSmallWindow(false);
+    ShowTryWatchEndWindow(TRIAL_END_VIP);
+}
+
+void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
+{
+    CPlayerWndPlayStart::OnLoginStateChanged(signed_in);
+    CLoginInterface* login = GetLoginInterface();
+    const bool is_vip = signed_in && login && login->IsVip();
+    if (CPlayerSidebarWindow* sidebar = Sidebar())
+        sidebar->SetVipState(is_vip);
+    if (!is_vip)
+        return;
+    if (play_state_ == PLAY_STATE_PAUSED_FOR_VIP || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)
+        Start();
+    else if (play_state_ == PLAY_STATE_NEXT_NEEDS_VIP)
+        RestartEpisode();
+}

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <atk-bridge.h>
-#include <glib.h>
+#include <gio/gio.h>
 #include <vector>
 
 #include "uikit/automation/Accessible.h"
@@ -42,7 +42,27 @@ void Connect()
     util->get_root = GetProgram;
     util->get_toolkit_name = [] { return "uikit"; };
     util->get_toolkit_version = [] { return "1"; };
-    started = atk_bridge_adaptor_init(nullptr, nullptr) == 0;
+    atk_bridge_adaptor_init(nullptr, nullptr);
+}
+
+// The accessibility bus starts when the first program asks for it, which takes a while; connecting to one that runs
+// does not.
+void AskForBus(GObject*, GAsyncResult* result, gpointer)
+{
+    GDBusConnection* session = g_bus_get_finish(result, nullptr);
+    if (!session)
+        return;
+    g_dbus_connection_set_exit_on_close(session, FALSE);
+    const auto connect = [](GObject* bus, GAsyncResult* answered, gpointer) {
+        GVariant* answer = g_dbus_connection_call_finish(G_DBUS_CONNECTION(bus), answered, nullptr);
+        if (!answer)
+            return;
+        g_variant_unref(answer);
+        Connect();
+    };
+    g_dbus_connection_call(session, "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress", nullptr,
+                           G_VARIANT_TYPE("(s)"), G_DBUS_CALL_FLAGS_NONE, -1, nullptr, connect, nullptr);
+    g_object_unref(session);
 }
 
 } // namespace
@@ -55,16 +75,10 @@ AtkObject* GetProgram()
 
 void Start()
 {
-    const bool has_bus = g_getenv("DBUS_SESSION_BUS_ADDRESS") || g_getenv("AT_SPI_BUS_ADDRESS");
-    if (started || !has_bus)
+    if (started || !g_getenv("DBUS_SESSION_BUS_ADDRESS"))
         return;
     started = true;
-    g_idle_add(
-        [](gpointer) -> gboolean {
-            Connect();
-            return G_SOURCE_REMOVE;
-        },
-        nullptr);
+    g_bus_get(G_BUS_TYPE_SESSION, nullptr, AskForBus, nullptr);
 }
 
 void AddWindow(Window* window)

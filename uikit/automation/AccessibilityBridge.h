@@ -10,7 +10,7 @@ class Window;
 // The program on the accessibility bus: its windows, and below them their controls.
 namespace AccessibilityBridge {
 
-// Connects to the bus as soon as the program has nothing else to do. Without one, nothing is ever asked.
+// Connects to the bus without keeping the program waiting. Where there is none, nothing is ever asked.
 void Start();
 
 AtkObject* GetProgram();

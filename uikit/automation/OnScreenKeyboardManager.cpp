@@ -34,10 +34,12 @@ void OnScreenKeyboardManager::OnShowTimer()
     const auto call = [](GObject*, GAsyncResult* result, gpointer wanted) {
         const std::unique_ptr<GDBusConnection, decltype(&g_object_unref)> bus(g_bus_get_finish(result, nullptr),
                                                                               g_object_unref);
-        if (bus)
-            g_dbus_connection_call(bus.get(), "sm.puri.OSK0", "/sm/puri/OSK0", "sm.puri.OSK0", "SetVisible",
-                                   g_variant_new("(b)", wanted != nullptr), nullptr, G_DBUS_CALL_FLAGS_NO_AUTO_START,
-                                   -1, nullptr, nullptr, nullptr);
+        if (!bus)
+            return;
+        g_dbus_connection_set_exit_on_close(bus.get(), FALSE);
+        g_dbus_connection_call(bus.get(), "sm.puri.OSK0", "/sm/puri/OSK0", "sm.puri.OSK0", "SetVisible",
+                               g_variant_new("(b)", wanted != nullptr), nullptr, G_DBUS_CALL_FLAGS_NO_AUTO_START, -1,
+                               nullptr, nullptr, nullptr);
     };
     g_bus_get(G_BUS_TYPE_SESSION, nullptr, call, wanted_visible_ ? this : nullptr);
 }

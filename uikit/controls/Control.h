@@ -151,6 +151,8 @@ public:
     // ---- Look. Colours are texts, resolved when painting; pictures are image strings.
     const std::wstring& GetBkColor() const { return bk_color_; }
     void SetBkColor(const std::wstring& color) { ChangeLook(bk_color_, color); }
+    // One colour or none behind everything else, the same at every place.
+    bool HasPlainBackground() const { return bk_color2_.empty() && GetBkImage().empty() && !HasStateImages(); }
     void SetBkColor2(const std::wstring& color) { ChangeLook(bk_color2_, color); }
     void SetBkColor2Angle(double angle);
     void SetHasBkColor(bool value) { ChangeLook(has_bk_color_, value); }

@@ -29,7 +29,7 @@ bool IsSeen(const Control* control)
 // True when the picture behind the control looks the same wherever it is moved: one colour, nothing else.
 bool StandsOnPlainGround(const Control* control, const UiRect& view)
 {
-    while (control->GetBkImage().empty()) {
+    while (control->HasPlainBackground()) {
         const Box* parent = control->GetParent();
         if (!parent || control->GetColor(control->GetBkColor()) >> 24 == 0xFF)
             return true;

@@ -29,13 +29,22 @@ install_packages() {
     quietly "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing
 }
 
-# build PRESET: everything, quickly when nothing changed.
+# build PRESET [FOLDER...]: everything, or what is made in these folders; quickly when nothing changed.
 build() {
-    local folder=build
-    [ "$1" = release ] || folder=build/$1
-    say "Building ($1) in $folder"
-    [ -f "$folder/build.ninja" ] || quietly cmake --preset "$1"
-    cmake --build "$folder" >&2
+    local preset=$1 folder=build
+    shift
+    [ "$preset" = release ] || folder=build/$preset
+    say "Building ($preset) in $folder"
+    [ -f "$folder/build.ninja" ] || quietly cmake --preset "$preset"
+    cmake --build "$folder" ${1:+--target "${@/%//all}"} >&2
+}
+
+# The folders of all programs and libraries, without the tests.
+rooms() {
+    local file
+    for file in */CMakeLists.txt; do
+        [ "$file" = tests/CMakeLists.txt ] || dirname "$file"
+    done
 }
 
 run_tests() {

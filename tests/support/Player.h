@@ -80,7 +80,7 @@ public:
     void SetSimilarAlbumCollected(const std::string&, int) override {}
     int CheckDanmuInput(const std::wstring&) override { return {}; }
     void SetCoverFlag(int) override {}
-    void OpenVipPayWindow(const std::string&, const std::string&) override {}
+    void OpenVipPayWindow(const std::string&, HWND) override {}
     int ShowLogin(HWND) override { return {}; }
     void OpenDownloadWindow() override {}
     void SetVipOfferKind(int) override {}

@@ -73,7 +73,7 @@ void CBannerBox::ResetContent()
     if (row_)
         row_->ResetContent();
     if (background_)
-        background_->ShowPicture({});
+        background_->ClearItems();
 }
 
 void CBannerBox::Clear()

@@ -7,24 +7,41 @@ void BannerVBox::ShowPicture(const std::wstring& path)
     if (path == path_)
         return;
     path_ = path;
-    asked_size_ = {};
-    next_ = nullptr;
     if (path.empty())
-        picture_ = nullptr;
+        shown_ = nullptr;
     Invalidate();
+}
+
+void BannerVBox::ClearItems()
+{
+    pictures_.clear();
+    ShowPicture({});
+}
+
+void BannerVBox::SetInternVisible(bool value)
+{
+    VBox::SetInternVisible(value);
+    if (value)
+        return;
+    pictures_.clear();
+    shown_ = nullptr;
 }
 
 void BannerVBox::PaintBkImage(ui::IRenderContext& context)
 {
-    const ui::CSize size = item_rect_.GetSize();
-    if (!path_.empty() && size != asked_size_) {
-        asked_size_ = size;
-        next_ = ui::UiResources::GetImage(path_, size.cx, size.cy, ToWeakCallback([this] { Invalidate(); }),
-                                          ui::ImageInfo::Effect::GradedBlur);
+    if (size_ != item_rect_.GetSize()) {
+        size_ = item_rect_.GetSize();
+        pictures_.clear();
     }
-    if (next_ && next_->IsReady())
-        picture_ = std::move(next_);
-    if (picture_)
-        context.DrawImage(paint_rect_, picture_->GetFrameBitmap(0), picture_->HasAlpha(), item_rect_,
-                          {0, 0, picture_->GetWidth(), picture_->GetHeight()});
+    if (!path_.empty()) {
+        std::shared_ptr<ui::ImageInfo>& picture = pictures_[path_];
+        if (!picture)
+            picture = ui::UiResources::GetImage(path_, size_.cx, size_.cy, ToWeakCallback([this] { Invalidate(); }),
+                                                ui::ImageInfo::Effect::GradedBlur);
+        if (picture && picture->IsReady())
+            shown_ = picture;
+    }
+    if (shown_)
+        context.DrawImage(paint_rect_, shown_->GetFrameBitmap(0), shown_->HasAlpha(), item_rect_,
+                          {0, 0, shown_->GetWidth(), shown_->GetHeight()});
 }

@@ -1,11 +1,53 @@
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 
-void CPlayerAnchorWindow::ShowWindow(bool show, bool take_focus)
+#include "platform/window/Window.h"
+
+namespace {
+
+bool IsFromEngine(UINT message)
 {
-    WindowImplBase::ShowWindow(show && !is_back_, take_focus && !is_back_);
+    return message == UWM_PLAYER_TIME_CHANGED || message == UWM_PLAYER_STATE_CHANGED || message == UWM_PLAYER_BUFFERING;
+}
+
+void FreeErrorText(WPARAM wParam, LPARAM lParam)
+{
+    if (lParam == player::Ended || lParam == player::Failed)
+        delete[] reinterpret_cast<char*>(wParam);
+}
+
+} // namespace
+
+void CPlayerAnchorWindow::Retire()
+{
+    is_retired_ = true;
+    ShowWindow(false);
 }
 
 LRESULT CPlayerAnchorWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    return WindowImplBase::HandleMessage(message, wParam, lParam);
+    const HWND player = platform::GetParent(GetHWND());
+    if (IsFromEngine(message)) {
+        const auto dropped = message == UWM_PLAYER_STATE_CHANGED ? FreeErrorText : nullptr;
+        if (!is_retired_)
+            platform::PostMessage(player, message, wParam, lParam, dropped);
+        else if (dropped)
+            dropped(wParam, lParam);
+        return 0;
+    }
+    switch (message) {
+    case WM_NCHITTEST:
+        if (display_mode_ == DISPLAY_MODE_FULL_SCREEN)
+            return HTCLIENT;
+        // The frame and the caption are the player's; here nothing is to be moved or sized.
+        return platform::SendMessage(player, message, wParam, lParam);
+    case WM_NCLBUTTONDOWN:
+    case WM_NCLBUTTONUP:
+        platform::PostMessage(player, message, wParam, lParam);
+        return 0;
+    case WM_LBUTTONDBLCLK:
+    case WM_NCLBUTTONDBLCLK:
+        return 0;
+    default:
+        return WindowImplBase::HandleMessage(message, wParam, lParam);
+    }
 }

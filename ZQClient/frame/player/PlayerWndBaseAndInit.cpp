@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <filesystem>
+#include <glib.h>
 
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
@@ -126,6 +128,13 @@ std::int64_t CPlayerWndBaseAndInit::NowInMs()
 {
     using namespace std::chrono;
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+std::string CPlayerWndBaseAndInit::FileAddress(const std::wstring& path)
+{
+    const std::string file = std::filesystem::absolute(utility::string::ws2s(path)).string();
+    const std::unique_ptr<char, decltype(&g_free)> address(g_filename_to_uri(file.c_str(), nullptr, nullptr), g_free);
+    return address ? address.get() : std::string();
 }
 
 // ---- Buttons

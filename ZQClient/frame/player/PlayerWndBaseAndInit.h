@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -9,6 +10,7 @@
 #include "ZQClient/data/channel/HistoryStruct.h"
 #include "ZQClient/frame/player/PlayerInterface.h"
 #include "ZQClient/frame/shell/ModalParentWindow.h"
+#include "player/Subtitle.h"
 #include "uikit/controls/Button.h"
 #include "uikit/controls/Label.h"
 #include "uikit/core/WindowImplBase.h"
@@ -30,25 +32,31 @@ enum PlayerDisplayMode {
     DISPLAY_MODE_FULL_SCREEN = 3,
 };
 
-// An engine with the picture it draws into and what it plays. There are two: the front one is what the viewer sees, the
-// back one prepares a stream out of sight. Swapping the two is how the definition changes without a gap.
+// An engine with the window it draws into and what it plays.
 //
 // UI thread, but for the engine, which belongs to thread PLAYER: a task there holds the engine itself and copies of
 // what it needs, never the window.
 struct PlayerSide {
     std::shared_ptr<player::VLCPlayer> engine;
+    // Counts what the engine was told to play. A task for an earlier one does nothing.
+    std::shared_ptr<std::atomic<int>> play_number;
     CPlayerAnchorWindow* anchor = nullptr; // deletes itself with its native window
     HWND anchor_window = nullptr;
+
     PlayRecord record;
     std::vector<channel::DefinitionStruct> definitions;
     int position_ms = 0;
     SIZE video_size;
+
+    std::vector<player::Subtitle> tracks; // "no subtitle" first, then those that were added, in their order
+    int track = -1;                       // the one that shows
+    int last_track = -1;                  // the one that showed last
 };
 
 // The player window is one object of several layers, each a class that derives from the one before:
 //
 //     CPlayerWndBaseAndInit   the window, its buttons, the state of playing, watch progress
-//     CPlayerWndInternal      the two engines and the windows that they draw into, geometry, usage events
+//     CPlayerWndInternal      the media engine and the window that it draws into, geometry, usage events
 //     CPlayerWndChildWnd      the cover with the controls, the side bar, what ends a trial; full screen, small window
 //     CPlayerWndPlayCtrl      start, pause, seek, sound, speed, quality, subtitles
 //     CPlayerWndPlayStart     from a click to the stream: details of the album, address of the episode
@@ -97,7 +105,8 @@ protected:
                      int duration_ms = 0);
     int GetLocalHistoryProgress(const std::string& episode_id) const; // seconds
 
-    static std::int64_t NowInMs(); // since 1970
+    static std::int64_t NowInMs();                            // since 1970
+    static std::string FileAddress(const std::wstring& path); // "file:///..."; empty when there can be none
     // The viewer clicked a button of the player.
     static void SendClick(const char* button, const char* module);
     // Runs the function on the UI thread after so many milliseconds, unless the window or the flag's use is over.
@@ -134,7 +143,6 @@ protected:
 
     // ---- What plays
     PlayerSide front_;
-    PlayerSide back_;
     channel::DramaDetailStruct drama_detail_;
     int play_state_ = PLAY_STATE_CLOSED;
     int play_sub_state_ = 0;

@@ -385,9 +385,6 @@ LRESULT CPlayerWndChildWnd::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
     case UWM_PLAYER_STATE_CHANGED:
         OnPlayerStateChanged(static_cast<int>(lParam), CarriesText(lParam) ? TakeErrorText(wParam) : "");
         return 0;
-    case UWM_BACK_PLAYER_STATE_CHANGED:
-        OnBackPlayerStateChanged(static_cast<int>(lParam), CarriesText(lParam) ? TakeErrorText(wParam) : "");
-        return 0;
     default:
         break;
     }
@@ -439,13 +436,11 @@ LRESULT CPlayerWndChildWnd::OnMouseMove(UINT message, WPARAM wParam, LPARAM lPar
 void CPlayerWndChildWnd::OnPlayerStateChanged(int state, const std::string&)
 {
     LOG(INFO) << "CPlayerWndChildWnd::OnPlayerStateChanged event type=" << state;
-    if (state == player::SubtitleTrackAdded && Cover())
-        Cover()->ShowSubtitleButton(true);
-}
-
-void CPlayerWndChildWnd::OnBackPlayerStateChanged(int state, const std::string&)
-{
-    LOG(INFO) << "CPlayerWndChildWnd::OnBackPlayerStateChanged back event type=" << state;
+    if (state != player::SubtitleTrackAdded)
+        return;
+    AskSubtitleTracks();
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->ShowSubtitleButton(true);
 }
 
 void CPlayerWndChildWnd::OnLoginStateChanged(bool signed_in)

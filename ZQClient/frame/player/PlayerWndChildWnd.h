@@ -53,9 +53,7 @@ protected:
     void ShowMainFrameButton(bool show) override;
     bool IsChildWindowHandle(HWND window) const override;
 
-    // ---- What the engines tell. The layers above take the states.
     virtual void OnPlayerStateChanged(int state, const std::string& error);
-    virtual void OnBackPlayerStateChanged(int state, const std::string& error);
     virtual void OnLoginStateChanged(bool signed_in);
     virtual bool BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& parent, HWND given_owner);
     virtual void AfterPopVipPayWnd(HWND window);

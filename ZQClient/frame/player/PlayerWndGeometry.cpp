@@ -19,19 +19,8 @@ void CPlayerWndInternal::UpdateAnchorLayout()
     player_client_->AttachWindow(front_.anchor_window);
     player_client_->SetPos(player_client_->GetPos());
     player_client2_->SetPos(player_client_->GetPos());
-    UpdateBackAnchorPosition();
     if (const HWND cover = GetCoverHWND(); platform::IsWindowVisible(cover))
         platform::SetWindowPos(cover, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
-}
-
-// At the same place, but without height: the back engine plays out of sight.
-void CPlayerWndInternal::UpdateBackAnchorPosition()
-{
-    if (!platform::IsWindow(front_.anchor_window) || !platform::IsWindow(back_.anchor_window))
-        return;
-    const ui::UiRect place = player_client_->GetPos();
-    platform::SetWindowPos(back_.anchor_window, nullptr, place.left, place.top, place.GetWidth(), 0,
-                           SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CPlayerWndInternal::RelayoutWindow()

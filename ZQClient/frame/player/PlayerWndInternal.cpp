@@ -1,96 +1,318 @@
 #include "ZQClient/frame/player/PlayerWndInternal.h"
 
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
 #include <glog/logging.h>
+#include <stdexcept>
 
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
-#include "ZQClient/ui/player/WindowBox.h"
+#include "ZQClient/frame/shell/WindowTools.h"
+#include "ZQClient/main/EventBus.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
+#include "player/VLCPlayer.h"
+#include "utility/FileSystem.h"
+#include "utility/String.h"
 
-CPlayerWndInternal::CPlayerWndInternal() = default;
+namespace {
+
+constexpr int kDefaultVolume = 50;
+
+// A log file of today's start; those of earlier ones go.
+std::string EngineLogFile(const char* name, bool keep_others)
+{
+    namespace fs = std::filesystem;
+    const fs::path folder = utility::string::ws2s(utility::fs::FileSystem::get_log_dir());
+    std::error_code error;
+    if (!fs::is_directory(folder, error))
+        return {};
+    if (!keep_others)
+        for (const fs::directory_entry& file : fs::directory_iterator(folder, error))
+            if (file.path().filename().string().starts_with(name) && file.is_regular_file(error))
+                fs::remove(file.path(), error);
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    localtime_r(&now, &local);
+    char time[32];
+    std::strftime(time, sizeof(time), "%Y%m%d.%H%M%S.log", &local);
+    return (folder / (name + std::string(time))).string();
+}
+
+PlayerSide MakeSide()
+{
+    PlayerSide side;
+    side.engine = std::make_shared<player::VLCPlayer>();
+    side.play_number = std::make_shared<std::atomic<int>>(0);
+    return side;
+}
+
+} // namespace
+
+// ---- Start
+
+CPlayerWndInternal::CPlayerWndInternal()
+{
+    front_ = MakeSide();
+}
+
 CPlayerWndInternal::~CPlayerWndInternal() = default;
-
-// ---- The engines
 
 bool CPlayerWndInternal::InitWnd_InitControl()
 {
-    return CPlayerWndBaseAndInit::InitWnd_InitControl() && CreateFrontAnchor();
+    if (!CPlayerWndBaseAndInit::InitWnd_InitControl())
+        return false;
+    if (!CreateFrontAnchor())
+        throw std::runtime_error("player anchor window create failed.");
+    InitPlayerKernel();
+    return true;
 }
 
 bool CPlayerWndInternal::InitWnd_InitListener()
 {
+    CEventBus::Instance().AddListener(EVENT_ID_CLIENT_RESTARTING, ToWeakCallback([this](void*) {
+                                          SavePreferences();
+                                          return true;
+                                      }));
     return CPlayerWndBaseAndInit::InitWnd_InitListener();
 }
 
 bool CPlayerWndInternal::CreateFrontAnchor()
 {
-    return false;
+    front_.anchor = new CPlayerAnchorWindow;
+    const bool created = CreateWindowLogged(*front_.anchor, GetHWND(), L"ZQClientPlayerAnchorWindowClass",
+                                            WS_CHILD | WS_CLIPCHILDREN, "CPlayerWndInternal::CreateFrontAnchor", false);
+    front_.anchor_window = created ? front_.anchor->GetHWND() : nullptr;
+    if (created)
+        front_.anchor->ShowWindow(true, false);
+    UpdateAnchorLayout();
+    return created;
 }
 
-void CPlayerWndInternal::InitPlayerKernel() {}
-void CPlayerWndInternal::SavePreferences() {}
+// Cards find the player when its engine is ready.
+void CPlayerWndInternal::InitPlayerKernel()
+{
+    CZQClientEnvManager& env = CZQClientEnvManager::GetInstance();
+    const env::PlayerSettings settings = env.GetSettings().player;
+    preferred_definition_ = settings.quality;
+    preferred_speed_ = settings.play_speed < 0.5 || settings.play_speed > 2 ? 1.0f : float(settings.play_speed);
+    preferred_volume_ = settings.volume < 0 || settings.volume > 100 ? 100 : settings.volume;
+
+    const auto ready = ToWeakCallback([this] {
+        CInterfaceComponent::GetInstance().Register("player", this);
+        const CZQClientEnvManager& env = CZQClientEnvManager::GetInstance();
+        if (env.launch_mode == LAUNCH_FILE_OPEN && utility::fs::FileSystem::path_file_exists(env.file_to_open))
+            DoBeforePlayLocalEpisode(env.file_to_open, {});
+    });
+    AskEngine(front_, [ready, anchor = front_.anchor_window, keep_logs = env.extra_log,
+                       volume = preferred_volume_ > 0 ? preferred_volume_ : kDefaultVolume](player::VLCPlayer& engine) {
+        const std::int64_t start = NowInMs();
+        engine.Init(anchor, EngineLogFile("player.", keep_logs), true, volume);
+        LOG(INFO) << "CPlayerWndInternal::InitPlayerKernel init player kernel elapsed " << (NowInMs() - start) / 1000.0
+                  << "seconds.";
+        nbase::PostTaskToThread(uthread::UI, ready);
+    });
+}
+
+void CPlayerWndInternal::SavePreferences()
+{
+    env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
+    settings.player.volume = preferred_volume_;
+    settings.player.quality = preferred_definition_;
+    settings.player.play_speed = preferred_speed_;
+    CZQClientEnvManager::GetInstance().SaveSettings(settings);
+}
+
+// ---- The engine
+
+void CPlayerWndInternal::AskEngine(const PlayerSide& side, EngineTask task)
+{
+    nbase::PostTaskToThread(uthread::PLAYER, [engine = side.engine, current = side.play_number,
+                                              number = side.play_number->load(), task = std::move(task)] {
+        if (*current == number)
+            task(*engine);
+    });
+}
+
+template <typename Answer>
+void CPlayerWndInternal::AskEngine(const PlayerSide& side, std::function<Answer(player::VLCPlayer& engine)> ask,
+                                   std::function<void(PlayerSide& side, Answer answer)> take)
+{
+    const auto answered = [this, take = std::move(take), number = side.play_number->load()](const Answer& answer) {
+        if (*front_.play_number == number)
+            take(front_, answer);
+    };
+    AskEngine(side, [ask = std::move(ask), callback = std::function<void(const Answer&)>(ToWeakCallback(answered))](
+                        player::VLCPlayer& engine) {
+        nbase::PostTaskToThread(uthread::UI, [callback, answer = ask(engine)] { callback(answer); });
+    });
+}
 
 HWND CPlayerWndInternal::GetAnchorHWND()
 {
     return platform::IsWindow(front_.anchor_window) ? front_.anchor_window : nullptr;
 }
 
-int CPlayerWndInternal::GetVolume()
+void CPlayerWndInternal::DoInternalPlay(const EnginePlay& play)
 {
-    return preferred_volume_;
+    ++*front_.play_number;
+    LOG(INFO) << "CPlayerWndInternal::DoInternalPlay [PLAY] play episode " << front_.record.episodeId
+              << " prepare, PLAYER set player url=" << play.url.substr(0, play.url.find('?'));
+    AskEngine(front_, [play, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
+        engine.Play(play.url);
+        if (play.start_ms > 0)
+            engine.SetTime(play.start_ms);
+        engine.SetRate(play.rate);
+        engine.SetVolume(play.volume);
+        engine.SetUUID(uuid);
+        engine.SetMute(mute);
+    });
 }
 
-int CPlayerWndInternal::GetEngineVolume()
+void CPlayerWndInternal::StartPlayerKernel()
 {
-    return preferred_volume_;
+    AskEngine(front_, [window = GetHWND()](player::VLCPlayer& engine) {
+        if (engine.Start())
+            platform::SendMessage(window, UWM_SET_PLAY_STATE, PLAY_STATE_PLAYING, 0);
+    });
 }
 
-void CPlayerWndInternal::DoInternalPlay(const EnginePlay&) {}
-void CPlayerWndInternal::DoInternalBackPlay(const EnginePlay&) {}
-void CPlayerWndInternal::StartPlayerKernel() {}
-void CPlayerWndInternal::PausePlayerKernel(int) {}
-void CPlayerWndInternal::SeekPlayerKernel(int) {}
-void CPlayerWndInternal::SetPlayerKernelVolume(int) {}
-void CPlayerWndInternal::SetPlayerKernelRate(float) {}
-void CPlayerWndInternal::SetPlayerKernelMute(bool) {}
-void CPlayerWndInternal::SetPlayerKernelSubtitle(int) {}
-void CPlayerWndInternal::StartPlayerKernelAfterSwitch(int, float, int) {}
-void CPlayerWndInternal::InternalStop(bool) {}
-void CPlayerWndInternal::InternalStopBack() {}
-
-bool CPlayerWndInternal::CreateBackAnchor()
+void CPlayerWndInternal::PausePlayerKernel(int paused_state)
 {
-    return false;
+    AskEngine(front_, [window = GetHWND(), paused_state](player::VLCPlayer& engine) {
+        if (engine.Pause())
+            platform::SendMessage(window, UWM_SET_PLAY_STATE, static_cast<WPARAM>(paused_state), -1);
+    });
 }
 
-void CPlayerWndInternal::AskVideoSize() {}
-
-void CPlayerWndInternal::SwapSides()
+void CPlayerWndInternal::SeekPlayerKernel(int ms)
 {
-    std::swap(front_, back_);
+    AskEngine(front_, [ms](player::VLCPlayer& engine) { engine.SetTime(ms); });
+}
+
+void CPlayerWndInternal::SetPlayerKernelVolume(int volume)
+{
+    AskEngine(front_, [volume](player::VLCPlayer& engine) { engine.SetVolume(volume); });
+}
+
+void CPlayerWndInternal::SetPlayerKernelRate(float rate)
+{
+    AskEngine(front_, [rate](player::VLCPlayer& engine) { engine.SetRate(rate); });
+}
+
+void CPlayerWndInternal::SetPlayerKernelMute(bool mute)
+{
+    is_muted_ = mute;
+    AskEngine(front_, [mute](player::VLCPlayer& engine) { engine.SetMute(mute); });
+}
+
+void CPlayerWndInternal::AskVideoSize()
+{
+    AskEngine<SIZE>(
+        front_, [](player::VLCPlayer& engine) { return engine.GetResolution(); },
+        [](PlayerSide& side, SIZE size) { side.video_size = size; });
+}
+
+// The engine may draw until it has stopped, so the window that it draws into goes last. What comes next gets a new one,
+// which hears nothing of the old stream.
+void CPlayerWndInternal::InternalStop()
+{
+    ++*front_.play_number;
+    const HWND old_window = front_.anchor_window;
+    if (platform::IsWindow(old_window))
+        front_.anchor->Retire();
+    CreateFrontAnchor();
+    front_.tracks.clear();
+    front_.track = front_.last_track = -1;
+    nbase::PostTaskToThread(uthread::PLAYER, [engine = front_.engine, old_window, anchor = front_.anchor_window] {
+        engine->Stop();
+        engine->SetPlayerAnchorWnd(anchor);
+        nbase::PostTaskToThread(uthread::UI, [old_window] { platform::DestroyWindow(old_window); });
+    });
 }
 
 // ---- Subtitles
 
-void CPlayerWndInternal::AddSubtitle(const channel::SubTitleStruct&, bool) {}
-
-std::vector<channel::SubTitleStruct> CPlayerWndInternal::GetSubtitles()
+void CPlayerWndInternal::AddSubtitle(const channel::SubTitleStruct& subtitle, bool select)
 {
-    return {};
+    const std::wstring path = utility::fs::FileSystem::get_subtitle_cache_dir() +
+                              utility::fs::FileSystem::generate_file_name(subtitle.subtitlingUrl, {});
+    const std::string address = FileAddress(path);
+    if (address.empty() || !utility::fs::FileSystem::path_file_exists(path)) {
+        LOG(ERROR) << "CPlayerWndInternal::AddSubtitle [SUBTITLE] subtitle file not exists: " << subtitle.languageAbbr;
+        return;
+    }
+    AskEngine<bool>(
+        front_,
+        [address, select](player::VLCPlayer& engine) {
+            return !engine.GetAddedSubtitleUrls().contains(address) && engine.AddSubTitle(address, select);
+        },
+        [this, url = subtitle.subtitlingUrl](PlayerSide& side, bool added) {
+            if (!added)
+                return;
+            side.record.hasAddedSubtitle = true;
+            side.record.addedSubtitleUrls.push_back(url);
+            AskSubtitleTracks();
+        });
 }
 
+void CPlayerWndInternal::AskSubtitleTracks()
+{
+    using Tracks = std::pair<std::vector<player::Subtitle>, int>;
+    AskEngine<Tracks>(
+        front_, [](player::VLCPlayer& engine) { return Tracks(engine.GetSubtitleList(), engine.GetSubtitle()); },
+        [](PlayerSide& side, const Tracks& tracks) {
+            side.tracks = tracks.first;
+            side.track = tracks.second;
+            if (side.track != -1)
+                side.last_track = side.track;
+            CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
+        });
+}
+
+// The engine numbers the tracks in the order in which they were added, after the one for no subtitle.
 std::vector<channel::SubTitleStruct> CPlayerWndInternal::GetPlayerSubtitleList()
 {
-    return {};
+    const std::vector<std::string>& added = front_.record.addedSubtitleUrls;
+    std::vector<channel::SubTitleStruct> list;
+    for (std::size_t i = 0; i < added.size() && i + 1 < front_.tracks.size(); ++i) {
+        const auto subtitle =
+            std::ranges::find(front_.record.subtitles, added[i], &channel::SubTitleStruct::subtitlingUrl);
+        if (subtitle == front_.record.subtitles.end())
+            continue;
+        list.push_back(*subtitle);
+        list.back().trackId = front_.tracks[i + 1].id;
+    }
+    return list;
 }
 
-int CPlayerWndInternal::GetSubtitle()
+// In the order of the album's details. None until the engine has them all.
+std::vector<channel::SubTitleStruct> CPlayerWndInternal::GetSubtitles()
 {
-    return -1;
+    std::vector<channel::SubTitleStruct> list = front_.record.subtitles;
+    const std::vector<channel::SubTitleStruct> known = GetPlayerSubtitleList();
+    if (known.size() != list.size())
+        return {};
+    for (channel::SubTitleStruct& subtitle : list)
+        subtitle.trackId =
+            std::ranges::find(known, subtitle.subtitlingUrl, &channel::SubTitleStruct::subtitlingUrl)->trackId;
+    return list;
+}
+
+void CPlayerWndInternal::SetPlayerKernelSubtitle(int track)
+{
+    front_.track = track;
+    if (track != -1)
+        front_.last_track = track;
+    AskEngine(front_, [track](player::VLCPlayer& engine) { engine.SetSubtitle(track); });
 }
 
 int CPlayerWndInternal::SetSubtitleOn(bool on)
 {
     is_subtitle_on_ = on;
+    const int first = front_.tracks.size() > 1 ? front_.tracks[1].id : -1;
+    SetPlayerKernelSubtitle(!on ? -1 : front_.last_track != -1 ? front_.last_track : first);
     return 1;
 }
 
@@ -105,6 +327,7 @@ void CPlayerWndInternal::OnCloseWnd()
 void CPlayerWndInternal::DoClosePlayer(bool)
 {
     Stop(0);
+    SavePreferences();
     if (platform::GetWindowExtendedStyle(GetHWND()) & WS_EX_TOPMOST) {
         platform::SetWindowPos(GetHWND(), HWND_NOTOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
         ShowMainFrameButton(true);
@@ -119,28 +342,19 @@ void CPlayerWndInternal::ResetPlayData()
 {
     drama_detail_ = {};
     front_.record = {};
-    back_.record = {};
+    front_.definitions.clear();
     SetMediaTitle({});
 }
 
+// For a new request; what the viewer wished for stays.
 void CPlayerWndInternal::ResetPlayRecord()
 {
-    const PlayRecord old = front_.record;
-    PlayRecord& record = front_.record;
-    record = {};
-    record.episodeId = old.episodeId;
-    record.requestedEpisodeId = old.requestedEpisodeId;
-    record.episodeIndex = old.episodeIndex;
-    record.definition = old.definition;
-    record.requestedDefinition = old.requestedDefinition;
-    record.rate = old.rate;
-    record.requestedRate = old.requestedRate;
-    record.subtitleMode = old.subtitleMode == 2 ? 2 : 0;
+    const PlayRecord old = std::exchange(front_.record, {});
+    front_.record.subtitleMode = old.subtitleMode == 2 ? 2 : 0;
 }
 
 void CPlayerWndInternal::SetMediaTitle(const std::wstring& title)
 {
     platform::SetWindowText(GetHWND(), title);
-    if (media_title_)
-        media_title_->SetText(title);
+    media_title_->SetText(title);
 }

@@ -2,7 +2,7 @@
 
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
 
-// The engines, and the native windows that they draw into. Whatever asks something of an engine returns at once and is
+// The engine, and the native window that it draws into. Whatever asks something of it returns at once and is
 // done on thread PLAYER, in the order in which it was asked for; what comes of it arrives as messages of the engine
 // (player/PlayerMessages.h) and as UWM_SET_PLAY_STATE.
 class CPlayerWndInternal : public CPlayerWndBaseAndInit {
@@ -12,11 +12,11 @@ public:
 
     // ---- CPlayerInterface
     HWND GetAnchorHWND() override;
-    int GetVolume() override;
-    int GetEngineVolume() override;
+    int GetVolume() override { return preferred_volume_; }
+    int GetEngineVolume() override { return preferred_volume_; }
     std::vector<channel::SubTitleStruct> GetSubtitles() override;
     std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() override;
-    int GetSubtitle() override;
+    int GetSubtitle() override { return front_.track; }
     bool IsSubtitleOn() override { return is_subtitle_on_; }
     int SetSubtitleOn(bool on) override;
     void ClosePlayer() override { DoClosePlayer(false); }
@@ -33,39 +33,30 @@ protected:
     virtual bool IsChildWindowHandle(HWND window) const = 0;
     virtual void SetMediaTitle(const std::wstring& title); // "" shows none
 
-    // ---- The engines
+    // ---- The engine
     struct EnginePlay {
         std::string url;
         int start_ms = 0;
         float rate = 1.0f;
         int volume = 100;
     };
-    // The play belongs to the record's uuid of now: when that has changed before its turn comes, it is dropped.
     void DoInternalPlay(const EnginePlay& play);
-    void DoInternalBackPlay(const EnginePlay& play);
     void StartPlayerKernel();                 // becomes PLAY_STATE_PLAYING when it does
     void PausePlayerKernel(int paused_state); // becomes that state when it does
     void SeekPlayerKernel(int ms);
     void SetPlayerKernelVolume(int volume);
     void SetPlayerKernelRate(float rate);
-    void SetPlayerKernelMute(bool mute); // both engines, and what they play from now on
+    void SetPlayerKernelMute(bool mute); // also what is played from now on
     void SetPlayerKernelSubtitle(int track);
-    // After the swap of the two sides: the new front engine goes on from there, the other one pauses.
-    void StartPlayerKernelAfterSwitch(int position_ms, float rate, int volume);
-    void InternalStop(bool also_back); // and gives the front engine a new window to draw into
-    void InternalStopBack();
-    // A window for the back engine, at the place of the front one but not seen.
-    bool CreateBackAnchor();
+    void InternalStop(); // and gives the engine a new window to draw into
     void AskVideoSize(); // into front_.video_size, soon
-    // Both sides change places, with everything that they hold.
-    void SwapSides();
 
-    // The file must be in the subtitle cache. Says so on the event bus when the front engine has it.
+    // The file must be in the subtitle cache.
     void AddSubtitle(const channel::SubTitleStruct& subtitle, bool select);
+    void AskSubtitleTracks(); // the event bus tells when they are there
 
     // ---- Geometry
     void UpdateAnchorLayout();
-    void UpdateBackAnchorPosition();
     void RelayoutWindow(); // now
     // Where the window was, and how, before another mode took it over.
     struct Geometry {
@@ -106,5 +97,12 @@ private:
     void InitPlayerKernel();
     bool CreateFrontAnchor();
     void SavePreferences();
+    // Runs on thread PLAYER, unless the engine plays something else by then.
+    using EngineTask = std::function<void(player::VLCPlayer& engine)>;
+    void AskEngine(const PlayerSide& side, EngineTask task);
+    // The same and then, on the UI thread, for what it found out.
+    template <typename Answer>
+    void AskEngine(const PlayerSide& side, std::function<Answer(player::VLCPlayer& engine)> ask,
+                   std::function<void(PlayerSide& side, Answer answer)> take);
     std::string DefinitionText() const;
 };

@@ -56,7 +56,7 @@ bool CPlayerWndPlayCtrl::Stop(int flag)
     if (front_.record.firstFrameTime != 0)
         pingback::SendVideoPlay(drama_detail_, GetPlayInfo(), front_.record.durationMs / 1000,
                                 static_cast<int>(front_.record.playedMs / 1000), front_.record.rate);
-    InternalStop(true);
+    InternalStop();
     SetPlayState(PLAY_STATE_STOPPED);
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_STOPPED, 0);
     return true;

@@ -1,9 +1,6 @@
 #include "ZQClient/frame/player/PlayerWndPlayStart.h"
 
 #include <algorithm>
-#include <filesystem>
-#include <glib.h>
-#include <glog/logging.h>
 
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/frame/player/PlayerSidebarWindow.h"
@@ -30,13 +27,6 @@ bool IsVip()
 {
     CLoginInterface* login = GetLoginInterface();
     return login && login->IsLoggedIn() && login->IsVip();
-}
-
-std::string FileAddress(const std::wstring& path)
-{
-    const std::string file = std::filesystem::absolute(utility::string::ws2s(path)).string();
-    const std::unique_ptr<char, decltype(&g_free)> address(g_filename_to_uri(file.c_str(), nullptr, nullptr), g_free);
-    return address ? address.get() : std::string();
 }
 
 } // namespace
@@ -130,7 +120,7 @@ void CPlayerWndPlayStart::StopEngine()
     request_.Cancel();
     is_starting_ = false;
     if (std::exchange(is_engine_busy_, false))
-        InternalStop(true);
+        InternalStop();
 }
 
 bool CPlayerWndPlayStart::Stop(int flag)
@@ -263,7 +253,7 @@ void CPlayerWndPlayStart::GiveToEngine()
 {
     // What the engine still says of another stream goes to a window that is no more.
     if (std::exchange(is_engine_busy_, true))
-        InternalStop(false);
+        InternalStop();
     is_starting_ = true;
     front_.record.startMs = static_cast<std::uint32_t>(start_ms_);
     front_.position_ms = start_ms_;

@@ -40,6 +40,10 @@ TEST_CASE("The client starts, hides when it is closed, comes back with the next 
     CHECK(e2e::WaitUntil(
         [&] { return desktop::IsNear(viewer.screen.Look().At(place.left + 8, place.bottom - 40), kWindowColor); }));
 
+    const auto fills_screen = [&] { return viewer.reader.Find("main_frame").Place().right == 1920; };
+    REQUIRE(viewer.Click("maxbtn"));
+    CHECK(e2e::WaitUntil(fills_screen));
+
     REQUIRE(viewer.Click("main_close_btn"));
     CHECK(viewer.WaitUntilHidden());
     CHECK(client.IsRunning());
@@ -47,6 +51,7 @@ TEST_CASE("The client starts, hides when it is closed, comes back with the next 
     e2e::Client second;
     CHECK(second.WaitForEnd() == 0);
     CHECK(viewer.MainWindow(5000) == window);
+    CHECK(fills_screen());
     CHECK(client.IsRunning());
 
     platform::PostMessage(window, kQuitFromInstaller, 0, 0);

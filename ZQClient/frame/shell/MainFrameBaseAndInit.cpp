@@ -390,7 +390,6 @@ bool CMainFrameBaseAndInit::DoHandleIPCMessage(const std::string& message)
     LOG(INFO) << "CMainFrameBaseAndInit::DoHandleIPCMessage ipc message " << command << ":" << parameter;
     if (command == ipc::kOpen) {
         ShowFromTray();
-        platform::SetForegroundWindow(GetHWND());
         LOG(INFO) << "CMainFrameBaseAndInit::HandleOpenIPC open main window.";
         return true;
     }
@@ -415,12 +414,8 @@ void CMainFrameBaseAndInit::OnTray(UINT mouse_message)
 {
     if (mouse_message == WM_RBUTTONUP)
         ShowTrayMenu();
-    if (mouse_message != WM_LBUTTONUP && mouse_message != WM_LBUTTONDBLCLK)
-        return;
-    const bool was_visible = platform::IsWindowVisible(GetHWND());
-    ShowFromTray();
-    if (!was_visible)
-        RunLater(200, [] { CEventBus::Instance().Notify(EVENT_ID_MAIN_WINDOW_RESTORED); });
+    if (mouse_message == WM_LBUTTONUP || mouse_message == WM_LBUTTONDBLCLK)
+        ShowFromTray();
 }
 
 void CMainFrameBaseAndInit::ShowFromTray()
@@ -429,8 +424,11 @@ void CMainFrameBaseAndInit::ShowFromTray()
     if (!was_visible || platform::IsIconic(GetHWND()))
         platform::ShowWindow(GetHWND(), was_zoomed_ ? SW_MAXIMIZE : SW_SHOW);
     ShowNormal();
-    if (!was_visible)
-        pingback::SendAppHotStart();
+    platform::SetForegroundWindow(GetHWND());
+    if (was_visible)
+        return;
+    RunLater(200, [] { CEventBus::Instance().Notify(EVENT_ID_MAIN_WINDOW_RESTORED); });
+    pingback::SendAppHotStart();
 }
 
 void CMainFrameBaseAndInit::ShowTrayMenu()

@@ -11,6 +11,7 @@
 namespace player {
 
 class Playback;
+struct EngineSettings;
 
 // The player over libvlc. A thread of its own makes all engine calls, and callers wait for it only so long: an engine
 // that does not come back from a stop or a change of media is left to itself, and the next play gets a new one.
@@ -60,10 +61,17 @@ public:
     int SetFullScreen(bool full_screen);
 
 private:
+    std::shared_ptr<Playback> CurrentPlayback() const;
+    std::shared_ptr<Playback> PlaybackForPlay();
+    void GiveUp(const std::shared_ptr<Playback>& playback);
+
+    mutable std::mutex mutex_;
+    std::unique_ptr<EngineSettings> settings_; // none before Init
+    HWND anchor_ = nullptr;
     std::shared_ptr<Playback> playback_; // shared with the engine's thread, which may end later than the player
-    std::unordered_set<std::string> added_subtitles_;
-    mutable std::mutex uuid_mutex_;
     std::string uuid_;
+
+    std::unordered_set<std::string> added_subtitles_;
 };
 
 } // namespace player

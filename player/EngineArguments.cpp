@@ -1,0 +1,76 @@
+#include "player/EngineArguments.h"
+
+#include <glog/logging.h>
+
+#include <filesystem>
+
+#include "utility/FileSystem.h"
+#include "utility/ServiceConfig.h"
+#include "utility/String.h"
+
+namespace player {
+
+namespace {
+
+bool HasGraphicsCard()
+{
+    std::error_code error;
+    return std::filesystem::exists("/dev/dri", error) || std::filesystem::exists("/dev/nvidiactl", error);
+}
+
+// The engine trusts whole folders, so the service's certificate gets one of its own. Empty when there is nothing to
+// trust beside the system's certificates.
+std::string TrustFolder()
+{
+    using utility::fs::FileSystem;
+    const std::string& certificate_file = utility::GetServiceConfig().certificate_file;
+    std::string certificate;
+    if (certificate_file.empty() ||
+        !FileSystem::load_local_string_file(utility::string::s2ws(certificate_file), certificate))
+        return {};
+
+    const std::wstring folder = FileSystem::get_local_appdata_dir() + L"trust/";
+    std::error_code error;
+    std::filesystem::create_directories(utility::string::ws2s(folder), error);
+    std::string known;
+    FileSystem::load_local_string_file(folder + L"service.pem", known);
+    if (known != certificate && !FileSystem::save_local_string_file(folder + L"service.pem", certificate))
+        LOG(ERROR) << "player::EngineArguments the service's certificate can't be written";
+    return utility::string::ws2s(folder);
+}
+
+} // namespace
+
+std::vector<std::string> EngineArguments(const std::string& log_file, bool hardware_decoding)
+{
+    std::vector<std::string> arguments = {
+        "--cr-average=10000",  "--network-caching=3000", "--no-http-forward-cookies",
+        "--http-reconnect",    "--plugins-cache",        "--clock-synchro=0",
+        "--gain=2.0",          "--sub-delay=15",         "--input-repeat=0",
+        "--ipv4-timeout=5000", "--no-video-title-show",
+    };
+    arguments.push_back(hardware_decoding ? "--avcodec-fast" : "--no-audio");
+    // Without a graphics card, OpenGL takes a second to begin and draws slower than X11 itself, which is what is left.
+    if (!HasGraphicsCard())
+        arguments.push_back("--no-xlib");
+    // With no file named, it would write one into the current folder.
+    if (log_file.empty())
+        arguments.push_back("--quiet");
+    else
+        arguments.insert(arguments.end(), {"--verbose=2", "--file-logging", "--logfile=" + log_file});
+    if (const std::string folder = TrustFolder(); !folder.empty())
+        arguments.push_back("--gnutls-dir-trust=" + folder);
+    return arguments;
+}
+
+std::vector<std::string> MediaOptions(const std::string& location, bool hardware_decoding)
+{
+    std::vector<std::string> options = {":network-caching=3000", ":http-reconnect", ":timeout=3000"};
+    // The engine forgets this one of its arguments when it gets a window.
+    options.push_back(hardware_decoding && HasGraphicsCard() ? ":avcodec-hw=any" : ":avcodec-hw=none");
+    if (location.starts_with("http"))
+        options.insert(options.end(), {":adaptive-logic=highest", ":prefetch-read-size=67108864"});
+    return options;
+}
+
+} // namespace player

@@ -1,0 +1,266 @@
+#include "player/Playback.h"
+
+#include <glog/logging.h>
+#include <malloc.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "platform/window/Window.h"
+#include "player/EngineArguments.h"
+#include "player/PlayerMessages.h"
+#include "utility/Time.h"
+
+namespace player {
+
+using utility::time::GetTickCountInMS;
+
+std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND anchor)
+{
+    const std::vector<std::string> arguments = EngineArguments(settings.log_file, settings.hardware_decoding);
+    std::vector<const char*> texts;
+    for (const std::string& argument : arguments)
+        texts.push_back(argument.c_str());
+    Owned<libvlc_instance_t> engine(libvlc_new(static_cast<int>(texts.size()), texts.data()));
+    if (!engine) {
+        LOG(ERROR) << "player::Playback::Start there is no media engine";
+        return nullptr;
+    }
+    const std::shared_ptr<Playback> playback(new Playback(std::move(engine), settings, anchor));
+    playback->thread_ = std::thread([playback] { playback->Run(); });
+    return playback;
+}
+
+Playback::Playback(Owned<libvlc_instance_t> engine, const EngineSettings& settings, HWND anchor)
+    : settings_(settings), anchor_(anchor), engine_(std::move(engine))
+{
+}
+
+bool Playback::End(Milliseconds limit)
+{
+    Post({});
+    if (ended_.get_future().wait_for(limit) == std::future_status::ready) {
+        thread_.join();
+        return true;
+    }
+    LOG(ERROR) << "player::Playback::End the media engine does not end in time";
+    abandoned_ = true;
+    thread_.detach();
+    return false;
+}
+
+void Playback::Post(std::function<void()> task)
+{
+    {
+        const std::lock_guard lock(tasks_mutex_);
+        tasks_.push_back(std::move(task));
+    }
+    tasks_changed_.notify_one();
+}
+
+void Playback::Run()
+{
+    while (true) {
+        std::unique_lock lock(tasks_mutex_);
+        tasks_changed_.wait(lock, [this] { return !tasks_.empty(); });
+        const std::function<void()> task = std::move(tasks_.front());
+        tasks_.pop_front();
+        lock.unlock();
+        if (!task)
+            break;
+        task();
+    }
+    Stop();
+    engine_.reset();
+    malloc_trim(0);
+    ended_.set_value();
+}
+
+// ---- What is played
+
+PlayerError Playback::Play(const OnlineMedia& media)
+{
+    const auto made = MakeMedia(media.url);
+    if (!made || !SetMedia(made.get()))
+        return PlayerError::NotPrepared;
+
+    bool refused = false;
+    std::for_each(media.subtitles.rbegin(), media.subtitles.rend(), [&](const std::string& location) {
+        refused |= libvlc_media_slaves_add(made.get(), libvlc_media_slave_type_subtitle, 4, location.c_str()) != 0;
+    });
+    // Whoever gave up waiting for the media before this one plays it elsewhere by now.
+    if (abandoned_ || libvlc_media_player_play(media_player_.get()) < 0)
+        return PlayerError::NotStarted;
+
+    const std::lock_guard lock(seek_mutex_);
+    seek_guard_.Reset();
+    return refused ? PlayerError::SubtitleRefused : PlayerError::None;
+}
+
+Playback::Owned<libvlc_media_t> Playback::MakeMedia(const std::string& location) const
+{
+    Owned<libvlc_media_t> media(libvlc_media_new_location(engine_.get(), location.c_str()));
+    if (!media)
+        return media;
+    for (const std::string& option : MediaOptions(location, settings_.hardware_decoding))
+        libvlc_media_add_option(media.get(), option.c_str());
+    return media;
+}
+
+bool Playback::SetMedia(libvlc_media_t* media)
+{
+    // Without its window the engine would open one of its own.
+    if (media_player_ && video_window_ && !platform::IsWindow(video_window_))
+        Stop();
+    if (media_player_)
+        libvlc_media_player_set_media(media_player_.get(), media); // the one before has ended then
+    else if (!MakeMediaPlayer(media))
+        return false;
+    if (!video_window_)
+        libvlc_media_add_option(media, ":no-video");
+    ++media_;
+    last_time_ = 0;
+    buffering_ = false;
+    return true;
+}
+
+bool Playback::MakeMediaPlayer(libvlc_media_t* media)
+{
+    media_player_.reset(libvlc_media_player_new_from_media(media));
+    if (!media_player_)
+        return false;
+    libvlc_media_player_t* player = media_player_.get();
+    video_window_ = platform::IsWindow(anchor_) ? anchor_.load() : nullptr;
+    libvlc_media_player_set_xwindow(player,
+                                    static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(video_window_)));
+    libvlc_audio_set_volume(player, settings_.volume);
+    libvlc_video_set_mouse_input(player, 0);
+    libvlc_video_set_key_input(player, 0);
+    Listen(true);
+    return true;
+}
+
+bool Playback::Stop()
+{
+    if (!media_player_)
+        return false;
+    ++media_;
+    last_time_ = 0;
+    Listen(false);
+    if (libvlc_media_player_is_playing(media_player_.get()))
+        libvlc_media_player_set_pause(media_player_.get(), 1);
+    libvlc_media_player_stop(media_player_.get());
+    media_player_.reset();
+    Post([] { malloc_trim(0); }); // the engine's threads leave much behind
+    return true;
+}
+
+// ---- What happens
+
+void Playback::Listen(bool listen)
+{
+    libvlc_event_manager_t* events = libvlc_media_player_event_manager(media_player_.get());
+    for (const int type :
+         {libvlc_MediaPlayerPlaying, libvlc_MediaPlayerTimeChanged, libvlc_MediaPlayerEndReached,
+          libvlc_MediaPlayerEncounteredError, libvlc_MediaPlayerBuffering, libvlc_MediaPlayerESAdded}) {
+        if (listen)
+            libvlc_event_attach(events, type, OnEngineEvent, this);
+        else
+            libvlc_event_detach(events, type, OnEngineEvent, this);
+    }
+}
+
+void Playback::OnEngineEvent(const libvlc_event_t* event, void* playback)
+{
+    auto* self = static_cast<Playback*>(playback);
+    News news{event->type, self->media_};
+    switch (event->type) {
+    case libvlc_MediaPlayerBuffering:
+        news.percent = event->u.media_player_buffering.new_cache;
+        break;
+    case libvlc_MediaPlayerTimeChanged:
+        news.number = static_cast<int>(event->u.media_player_time_changed.new_time);
+        break;
+    case libvlc_MediaPlayerESAdded:
+        if (event->u.media_player_es_changed.i_type != libvlc_track_text || event->u.media_player_es_changed.i_id < 0)
+            return;
+        break;
+    case libvlc_MediaPlayerEndReached:
+    case libvlc_MediaPlayerEncounteredError:
+        if (const char* error = libvlc_errmsg()) // each thread has its own
+            news.error = error;
+        break;
+    }
+    self->Post([self, news = std::move(news)] { self->Handle(news); });
+}
+
+void Playback::Handle(const News& news)
+{
+    if (news.media != media_ || !media_player_)
+        return;
+    switch (news.type) {
+    case libvlc_MediaPlayerBuffering:
+        buffering_ = true;
+        Tell(UWM_PLAYER_BUFFERING, static_cast<WPARAM>(news.percent * 100.0F), static_cast<LPARAM>(GetTickCountInMS()));
+        break;
+    case libvlc_MediaPlayerTimeChanged:
+        HandlePosition(news.number);
+        break;
+    case libvlc_MediaPlayerPlaying:
+        TellState(Playing);
+        break;
+    case libvlc_MediaPlayerESAdded:
+        TellState(SubtitleTrackAdded);
+        break;
+    case libvlc_MediaPlayerEndReached:
+        TellState(Ended, news.error);
+        break;
+    case libvlc_MediaPlayerEncounteredError:
+        TellState(Failed, news.error);
+        break;
+    }
+}
+
+void Playback::HandlePosition(int position)
+{
+    const libvlc_state_t state = libvlc_media_player_get_state(media_player_.get());
+    const auto length = static_cast<int>(libvlc_media_player_get_length(media_player_.get()));
+    const auto now = GetTickCountInMS();
+
+    // Held while telling: after a seek nobody hears of a position from before it.
+    const std::lock_guard lock(seek_mutex_);
+    if (!seek_guard_.Accepts(position, now))
+        return;
+    last_time_ = position;
+    if (std::exchange(buffering_, false))
+        Tell(UWM_PLAYER_BUFFERING, 10000, static_cast<LPARAM>(now));
+    if ((state == libvlc_Playing || state == libvlc_Paused) && length > 0)
+        Tell(UWM_PLAYER_TIME_CHANGED, static_cast<WPARAM>(position), length);
+}
+
+void Playback::GuardSeek(int target)
+{
+    const std::lock_guard lock(seek_mutex_);
+    seek_guard_.Arm(target, GetTickCountInMS());
+}
+
+void Playback::Tell(UINT message, WPARAM wParam, LPARAM lParam) const
+{
+    if (!abandoned_)
+        platform::PostMessage(anchor_, message, wParam, lParam);
+}
+
+void Playback::TellState(int state, const std::string& error) const
+{
+    if (error.empty())
+        return Tell(UWM_PLAYER_STATE_CHANGED, 0, state);
+    if (abandoned_)
+        return;
+    auto* text = new char[error.size() + 1];
+    std::copy_n(error.c_str(), error.size() + 1, text);
+    platform::PostMessage(anchor_, UWM_PLAYER_STATE_CHANGED, reinterpret_cast<WPARAM>(text), state,
+                          [](WPARAM dropped, LPARAM) { delete[] reinterpret_cast<char*>(dropped); });
+}
+
+} // namespace player

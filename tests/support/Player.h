@@ -48,7 +48,7 @@ public:
     void SetSpeed(float, int) override {}
     bool ChangeResolution(const std::string&, int, int) override { return {}; }
     std::string GetCurrentDefinition() override { return {}; }
-    int GetTryWatchLimit(float, bool) override { return {}; }
+    int GetTryWatchLimit() override { return {}; }
     void EpisodeListAction(int, int) override {}
     void SelectSubtitle(const channel::SubTitleStruct&) override {}
     bool SetSubtitleLanguage(const std::string&, int) override { return {}; }

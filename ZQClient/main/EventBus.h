@@ -25,7 +25,7 @@ enum EventId : int {
     EVENT_ID_LOGIN_SUCCEEDED = 13,          // 0
     EVENT_ID_LOGOUT_PRE = 14,               // user
     EVENT_ID_LOGOUT = 15,                   // user
-    EVENT_ID_USER_INFO_VALID = 16,          // 1 valid, 0 cleared
+    EVENT_ID_USER_INFO_UNREACHABLE = 16,    // 1 the service did not answer who the viewer is, 0 it did
     EVENT_ID_LOGIN_STATE_CHANGED = 17,      // 1 signed in, 0 not
     EVENT_ID_HOT_SEARCH_LOADED = 18,        // 0
     EVENT_ID_HISTORY_BOX_CHANGED = 19,      // 0

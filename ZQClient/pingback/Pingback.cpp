@@ -204,6 +204,11 @@ void SendAppHotStart()
     SendAppStart("热启动");
 }
 
+void SendPage(PingbackPageEvent& event)
+{
+    Send(event, WritePageViewFields);
+}
+
 void SendContentExposure(PingbackContentExposureEvent& event)
 {
     Send(event, WriteContentExposureFields);

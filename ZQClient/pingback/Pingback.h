@@ -32,6 +32,7 @@ const char* CategoryName(int category);
 void SendAppColdStart();
 void SendAppHotStart(); // shown again, from the tray or by a second start
 
+void SendPage(PingbackPageEvent& event); // a page was seen, or left
 void SendContentExposure(PingbackContentExposureEvent& event);
 void SendContentExposureList(std::vector<PingbackContentExposureEvent>& events);
 void SendContentClick(PingbackContentClickEvent& event);

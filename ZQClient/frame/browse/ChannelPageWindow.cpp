@@ -1,11 +1,114 @@
 #include "ZQClient/frame/browse/ChannelPageWindow.h"
 
-bool CChannelPageWindow::LoadChannelPageData(const std::string&, const channel::ChannelPageStruct&, bool)
+#include <algorithm>
+
+#include <glog/logging.h>
+
+#include "ZQClient/data/channel/ChannelPageStruct.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/ui/cards/HCacheCardBox.h"
+#include "platform/window/Window.h"
+#include "uikit/controls/ListBox.h"
+#include "uikit/controls/ScrollBar.h"
+#include "utility/String.h"
+
+bool CChannelPageWindow::IsEmpty(const channel::ChannelPageStruct& page)
 {
-    return false;
+    return std::ranges::all_of(page.recommendItems, [](const channel::HomeSectionStruct& section) {
+        return section.recommendContentVOList.empty();
+    });
+}
+
+void CChannelPageWindow::InitWindow()
+{
+    client_ = GetRoot()->FindSubControl<ui::ListBox>(L"client");
+    if (!client_)
+        return;
+    client_->GetVerticalScrollBar()->SetAutoHideScroll(false);
+    client_->AttachEvent(ui::EventType::ScrollChange,
+                         [this](ui::EventArgs* event) { return OnChannelScrollChange(event); });
+}
+
+void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id, bool show_toast,
+                                                bool keep_scroll_position, bool announce_newest)
+{
+    CLoginInterface* login = GetLoginInterface();
+    const std::string token = login ? login->GetToken() : std::string();
+    page_load_.Start({.ask =
+                          [navigation_id, token](CPageLoad::Answer answer) {
+                              CDataCenter::GetInstance().RequestHomePage(token, navigation_id, std::move(answer));
+                          },
+                      .show =
+                          [=, this](const std::string& answer) {
+                              return LoadChannelPageData(navigation_id, channel::page_parser::Parse(answer),
+                                                         keep_scroll_position);
+                          },
+                      .fail =
+                          [=, this] {
+                              LOG(ERROR) << "CChannelPageWindow::OnChannelPageDataResponse get empty page data of "
+                                            "channel id :"
+                                         << navigation_id;
+                              LoadChannelPageData(navigation_id, {}, true);
+                              if (CMainInterface* main = GetMainInterface())
+                                  main->ShowChannelNetDisconnectWnd();
+                          },
+                      .with_toast = show_toast,
+                      .announce_newest = announce_newest});
+}
+
+CHCacheCardBox* CChannelPageWindow::AddRow(ui::ListBox& list, CCustomBaseBox::Kind kind,
+                                           const channel::HomeSectionStruct& section)
+{
+    if (section.recommendContentVOList.empty()) {
+        LOG(INFO) << "CChannelPageWindow::AddRow card data of card" << utility::string::ws2s(section.homeSectionName)
+                  << "is null.";
+        return nullptr;
+    }
+    auto* row = static_cast<CHCacheCardBox*>(rows_.Take(kind));
+    list.Add(row);
+    return row;
+}
+
+void CChannelPageWindow::LoadRowsInView(const ui::ListBox& list, int first_screen, int height)
+{
+    const int offset = list.GetScrollPos().cy;
+    for (ui::Control* item : list.GetItems()) {
+        const int top = item->GetPos().top;
+        if (top - offset >= height)
+            return;
+        auto* row = dynamic_cast<CHCacheCardBox*>(item);
+        if (row && top >= first_screen)
+            row->LoadVisibleImages();
+    }
+}
+
+// ---- Alone, as a window with one list
+
+bool CChannelPageWindow::LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
+                                             bool)
+{
+    if (!client_ || IsEmpty(page)) {
+        LOG(ERROR) << "CChannelPageWindow::LoadChannelPageData channel page data of id " << navigation_id
+                   << " is empty.";
+        return false;
+    }
+    rows_.TakeBack(*client_);
+    for (const channel::HomeSectionStruct& section : page.recommendItems) {
+        if (section.homeSectionType != "VIDEO_RECOMMEND")
+            continue;
+        if (CHCacheCardBox* row = AddRow(*client_, CCustomBaseBox::AlbumRow, section))
+            row->SetCardData(section);
+    }
+    client_->SetScrollPosY(0);
+    return true;
 }
 
 bool CChannelPageWindow::OnChannelScrollChange(ui::EventArgs*)
 {
+    const int height = GetWindowPos().GetHeight();
+    LoadRowsInView(*client_, height, height);
+    platform::SetFocus(GetHWND());
     return true;
 }

@@ -2,16 +2,46 @@
 
 #include <string>
 
+#include "ZQClient/frame/browse/PageLoad.h"
+#include "ZQClient/frame/browse/RowPool.h"
 #include "uikit/core/WindowImplBase.h"
 
 namespace channel {
 struct ChannelPageStruct;
+struct HomeSectionStruct;
+} // namespace channel
+namespace ui {
+class ListBox;
 }
+class CHCacheCardBox;
 
-// The machinery of the main window's channel pages: asks the service for a page and fills a list with its rows.
+// The machinery of a channel page, a list of titled rows of cards: asks the service for the page and fills the list.
+// The main window is built on it and gives each channel a list of its own; alone it is a window with one list.
 class CChannelPageWindow : public ui::WindowImplBase {
-protected:
-    virtual bool LoadChannelPageData(const std::string& page_id, const channel::ChannelPageStruct& page,
+public:
+    std::wstring GetSkinFolder() const override { return L"main"; }
+    std::wstring GetSkinFile() const override { return L"ChannelPageUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"ZQClientChannelPageFrame"; }
+
+    // False when there is nothing to show. The toast says that the page is being loaded, and how that ended.
+    virtual bool LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
                                      bool keep_scroll_position);
+
+protected:
+    void InitWindow() override;
     virtual bool OnChannelScrollChange(ui::EventArgs* event);
+
+    void RequestChannelPageData(const std::string& navigation_id, bool show_toast, bool keep_scroll_position,
+                                bool announce_newest);
+    // An emptied row at the end of the list; none when the section has no cards.
+    CHCacheCardBox* AddRow(ui::ListBox& list, CCustomBaseBox::Kind kind, const channel::HomeSectionStruct& section);
+    // Fetches the posters of the rows that have been scrolled into view, down to so many pixels below the list's top.
+    static void LoadRowsInView(const ui::ListBox& list, int first_screen, int height);
+    static bool IsEmpty(const channel::ChannelPageStruct& page);
+
+    CPageLoad page_load_;
+    CRowPool rows_;
+
+private:
+    ui::ListBox* client_ = nullptr;
 };

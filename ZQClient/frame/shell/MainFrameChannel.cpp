@@ -1,73 +1,853 @@
 #include "ZQClient/frame/shell/MainFrameChannel.h"
 
-bool CMainFrameChannel::ShowCurrentChannel()
+#include <glog/logging.h>
+
+#include <algorithm>
+#include <charconv>
+#include <memory>
+#include <utility>
+
+#include "ZQClient/data/channel/ChannelPageStruct.h"
+#include "ZQClient/data/channel/FollowingStruct.h"
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/frame/browse/CardGrid.h"
+#include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
+#include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
+#include "ZQClient/frame/browse/ChannelPageLoadingWindow.h"
+#include "ZQClient/frame/shell/ToastWindow.h"
+#include "ZQClient/frame/shell/WindowTools.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/cards/BannerBox.h"
+#include "ZQClient/ui/cards/EmptyPageBox.h"
+#include "ZQClient/ui/cards/HCacheCardBox.h"
+#include "ZQClient/ui/player/WindowBox.h"
+#include "platform/window/Window.h"
+#include "uikit/controls/ScrollBar.h"
+#include "uikit/core/LangStrings.h"
+#include "uikit/core/UiResources.h"
+#include "utility/String.h"
+#include "utility/Time.h"
+
+using channel::ChannelNavigatorStruct;
+using utility::string::ws2s;
+using utility::time::GetTickCountInMS;
+
+namespace {
+
+constexpr UINT kPageWindowStyle = WS_CHILD | WS_CLIPSIBLINGS;
+constexpr UINT UWM_SUBSCRIBE_RESULT = 0x8069; // wParam 1: subscribed, 2: not any more
+
+constexpr std::uintptr_t kBannerTimer = 103;
+constexpr int kBannerPeriod = 3000;
+
+constexpr int kOptionHeight = 56;
+constexpr int kRowMargin = 144; // the navigation bar
+constexpr int kBannerMargin = 120;
+constexpr int kBannerGap = 12;
+constexpr int kCaptionHeight = 64;
+
+constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
+constexpr int kAroundCards = 152;
+constexpr int kCardGap = 16;
+
+constexpr std::uint64_t kBetweenUserChecks = 3'600'000;
+constexpr int kUserRetries = 10'000;
+constexpr int kCoverStays = 200; // after the window over it
+
+constexpr char kComingSoonContent[] = "MOVIE_RESERVE";
+constexpr char kHomePage[] = "首页"; // in usage events
+
+struct PseudoPage {
+    int id;
+    const char* name; // in usage events
+    const char* page; // the same when it is left
+};
+constexpr PseudoPage kPseudoPages[] = {{SEARCH_PAGE_ID, "搜索页面", "搜索结果页"},
+                                       {PERSONAL_PAGE_ID, "个人主页", "个人主页"},
+                                       {CATEGORY_PAGE_ID, "分类页", kHomePage},
+                                       {LOADING_PAGE_ID, "Loading页面", kHomePage}};
+
+const PseudoPage* FindPseudoPage(int id)
 {
-    return IsNotThereYet("ShowCurrentChannel");
+    const auto* page = std::ranges::find(kPseudoPages, id, &PseudoPage::id);
+    return page == std::end(kPseudoPages) ? nullptr : page;
 }
 
-bool CMainFrameChannel::ShowChannelPage(int)
+ChannelNavigatorStruct MakeItem(int id, std::wstring name, std::wstring name_in_events, std::string content_type)
 {
-    return IsNotThereYet("ShowChannelPage");
+    ChannelNavigatorStruct item;
+    item.id = id;
+    item.idText = std::to_string(id);
+    item.name = std::move(name);
+    item.cnName = std::move(name_in_events);
+    item.redirectContentType = std::move(content_type);
+    return item;
 }
 
-int CMainFrameChannel::GetCurrentChannelId()
+const ChannelNavigatorStruct* GetItem(const ui::Control* option)
 {
-    return -1;
+    return option ? dynamic_cast<const ChannelNavigatorStruct*>(option->GetUserDataBase()) : nullptr;
 }
 
-std::string CMainFrameChannel::GetCurrentPageName()
+bool HasNothing(const ui::ListBox& list)
 {
-    return {};
+    return list.GetCount() == 0 || dynamic_cast<CEmptyPageBox*>(list.GetItemAt(0));
 }
 
-void CMainFrameChannel::GetCurrentPageInfo(std::string& id, std::string& name)
+void SendErrorEvent(const char* type)
 {
-    id = "-1";
-    name.clear();
+    PingbackErrorsEvent event;
+    event.errorsType = type;
+    event.errorTime = std::to_string(utility::time::GetCurrentTimestampInMS());
+    pingback::SendErrors(event);
 }
 
-void CMainFrameChannel::GetPreviousPageInfo(std::string& id, std::string& name)
+int SizeClass(int width, int height)
 {
-    id = "-1";
-    name.clear();
+    if (width >= 1920)
+        return height < 1000 ? 1 : 0;
+    return width > 1024 || height > 576 ? 1 : 2;
 }
 
-void CMainFrameChannel::RefreshCurrentPage()
+} // namespace
+
+// ---- The navigation bar, the last thing that the start waits for
+
+bool CMainFrameChannel::Start()
 {
-    IsNotThereYet("RefreshCurrentPage");
+    if (!CMainFrameLoginAndVip::Start())
+        return false;
+    if (!navigator_answered_)
+        RequestChannelNavigatorData();
+    return navigator_answered_;
 }
 
-void CMainFrameChannel::RefreshAllPages(bool)
+bool CMainFrameChannel::IsReady()
 {
-    IsNotThereYet("RefreshAllPages");
+    return CMainFrameLoginAndVip::IsReady() && navigator_answered_;
 }
 
-void CMainFrameChannel::DropLastRefreshRecord() {}
-
-void CMainFrameChannel::ShowChannelNetDisconnectWnd()
+bool CMainFrameChannel::EnsurePrerequisites()
 {
-    IsNotThereYet("ShowChannelNetDisconnectWnd");
+    if (!CMainFrameLoginAndVip::EnsurePrerequisites())
+        return false;
+    if (!navigator_ok_)
+        RequestChannelNavigatorData();
+    return navigator_ok_;
 }
 
-void CMainFrameChannel::HideChannelNetDisconnectWnd() {}
-
-void CMainFrameChannel::ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct&, CCustomBaseBox*,
-                                                std::function<void()>)
+void CMainFrameChannel::RequestChannelNavigatorData()
 {
-    IsNotThereYet("ShowChannelMoreAlbumWnd");
+    if (navigator_built_ || std::exchange(navigator_asked_, true))
+        return;
+    const std::string token = GetToken();
+    CDataCenter::GetInstance().RequestNavigationBar(
+        token.empty() ? GetStoredToken() : token,
+        ToWeakCallback([this](const std::string& answer, const std::map<std::string, std::string>& headers) {
+            OnChannelNavigatorDataResponse(answer, headers);
+        }));
+}
+
+void CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer,
+                                                       const std::map<std::string, std::string>& headers)
+{
+    navigator_asked_ = false;
+    navigator_answered_ = true;
+    if (answer.empty() || answer == "CODE_NOT_00000") {
+        LOG(ERROR) << "CMainFrameChannel::OnChannelNavigatorDataResponse get empty channel navigator data.";
+        static bool reported = false;
+        if (!std::exchange(reported, true))
+            SendErrorEvent("左侧导航栏返回空");
+        OnStartStepAnswered(false);
+        return;
+    }
+
+    navigator_ok_ = true;
+    if (const auto time = headers.find("currentTime"); time != headers.end()) {
+        std::uint64_t milliseconds = 0;
+        std::from_chars(time->second.data(), time->second.data() + time->second.size(), milliseconds);
+        if (milliseconds)
+            CZQClientEnvManager::GetInstance().SetServerTime(milliseconds);
+        LOG(INFO) << "CMainFrameChannel::OnChannelNavigatorDataResponse server time: " << time->second;
+    }
+    items_ = channel::navigator_parser::Parse(answer);
+    if (!items_.empty() && HasPageWindow(kFollowingContent))
+        items_.insert(items_.begin() + 1,
+                      MakeItem(FOLLOWING_PAGE_ID, ui::LangStrings::Instance()->GetText(L"STRID_FOLLOWING_NAVIGATOR"),
+                               L"你正在追", kFollowingContent));
+    if (IsNetInitDone())
+        LoadChannelNavigator();
+    else
+        OnStartStepAnswered(true);
+}
+
+bool CMainFrameChannel::InitControls()
+{
+    if (!CMainFrameLoginAndVip::InitControls())
+        return false;
+    all_category_opt_->SetUserDataBase(std::make_unique<ChannelNavigatorStruct>(
+        MakeItem(CATEGORY_PAGE_ID, L"全部分类", L"全部分类", kCategoryContent)));
+    AttachNetGate(all_category_opt_, ui::EventType::Select);
+    all_category_opt_->AttachEvent(ui::EventType::Select,
+                                   [this](ui::EventArgs* event) { return OnChannelOptionSelected(event->sender); });
+    AttachNetGate(main_refresh_btn_, ui::EventType::Click);
+    main_refresh_btn_->AttachClick([this](ui::EventArgs*) { return OnRefreshBtnClicked(), true; });
+    return true;
+}
+
+bool CMainFrameChannel::InitWnd()
+{
+    if (!CMainFrameLoginAndVip::InitWnd())
+        return false;
+    // They fill the bar until the service has told what belongs there.
+    for (ui::Control* option : channel_list_box_->GetItems())
+        option->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) {
+            if (current_page_ == LOADING_PAGE_ID)
+                RequestChannelNavigatorData();
+            return true;
+        });
+    return true;
+}
+
+void CMainFrameChannel::InitWnd_NeedNet()
+{
+    CMainFrameLoginAndVip::InitWnd_NeedNet();
+    if (!LoadChannelNavigator())
+        LOG(ERROR) << "CMainFrameChannel::InitWnd_NeedNet load channel navigator faild:";
+}
+
+bool CMainFrameChannel::LoadChannelNavigator()
+{
+    empty_box_->SetFadeVisible(items_.empty());
+    if (items_.empty())
+        return false;
+    if (!platform::IsWindow(loading_page_)) {
+        auto* window = new CChannelPageLoadingWindow;
+        if (CreateWindowLogged(*window, GetHWND(), L"ChannelPageLoadingWindow", kPageWindowStyle,
+                               "CMainFrameChannel::CreateChannelLoadingPage", false))
+            loading_page_ = window->GetHWND();
+    }
+    ShowChannelLoadingPage();
+
+    following_option_ = nullptr;
+    coming_soon_option_ = nullptr;
+    channel_list_box_->RemoveAll();
+    ui::Option* first = nullptr;
+    for (const ChannelNavigatorStruct& item : items_) {
+        if (item.id <= 0)
+            continue;
+        ui::Option* option = AddChannelOption(item);
+        if (!first)
+            first = option;
+        if (item.redirectContentType == kFollowingContent && !following_option_)
+            following_option_ = option;
+        else if (item.redirectContentType.find(kComingSoonContent) != std::string::npos && !coming_soon_option_)
+            coming_soon_option_ = option;
+    }
+    if (following_option_)
+        following_option_->SetVisible(IsLoggedIn() && has_binge_watching_);
+    channel_list_box_->SetFixedHeight(kOptionHeight * static_cast<int>(items_.size()));
+
+    CreateChannelBoxPages();
+    navigator_built_ = first != nullptr;
+    if (!first)
+        return ShowChannelPage(NO_PAGE);
+    first->Selected(true);
+    first->SetFont(L"system_bold_20");
+    ShowChannelPage(GetItem(first)->id);
+    return true;
+}
+
+ui::Option* CMainFrameChannel::AddChannelOption(const ChannelNavigatorStruct& item)
+{
+    auto* option = new ui::Option;
+    channel_list_box_->Add(option);
+    option->ApplyClass(L"channel_opt");
+    if (ui::UiResources::IsChinese())
+        option->SetAttribute(L"textpadding", L"20,0,0,0");
+    option->SetText(item.name);
+    option->SetReselect(false);
+    option->SetUserDataBase(std::make_unique<ChannelNavigatorStruct>(item));
+    option->AttachEvent(ui::EventType::Select,
+                        [this](ui::EventArgs* event) { return OnChannelOptionSelected(event->sender); });
+    return option;
+}
+
+bool CMainFrameChannel::OnChannelOptionSelected(ui::Control* option)
+{
+    const ChannelNavigatorStruct* item = GetItem(option);
+    if (!item || item->id == current_page_)
+        return false;
+    for (ui::Control* other : *GetOptionGroup(L"channel_navigator_group"))
+        static_cast<ui::Option*>(other)->SetFont(other == option ? L"system_bold_20" : L"system_16");
+    ShowChannelPage(item->id);
+    return true;
 }
 
 void CMainFrameChannel::SelectComingSoonChannel()
 {
-    IsNotThereYet("SelectComingSoonChannel");
+    if (coming_soon_option_)
+        coming_soon_option_->Selected(true, true);
 }
 
 void CMainFrameChannel::SelectAllCategoryChannel()
 {
-    IsNotThereYet("SelectAllCategoryChannel");
+    all_category_opt_->Selected(true, true);
 }
 
-std::string CMainFrameChannel::GetPageName(int, int)
+const ChannelNavigatorStruct* CMainFrameChannel::FindItem(int page_id) const
 {
-    return {};
+    const auto item = std::ranges::find(items_, page_id, &ChannelNavigatorStruct::id);
+    return item == items_.end() || page_id <= 0 ? nullptr : &*item;
+}
+
+// ---- Pages
+
+void CMainFrameChannel::CreateChannelBoxPages()
+{
+    for (const auto& [id, window] : page_windows_)
+        if (id != CATEGORY_PAGE_ID)
+            platform::DestroyWindow(window->GetHWND());
+    std::erase_if(page_windows_, [](const auto& page) { return page.first != CATEGORY_PAGE_ID; });
+    for (auto& [id, page] : channels_)
+        rows_.TakeBack(*page.list);
+    channel_page_client_->RemoveAll();
+    channels_.clear();
+
+    for (const ChannelNavigatorStruct& item : items_) {
+        CPageWindow* window = MakePageWindow(item);
+        if (!window)
+            channels_[item.id].list = CreateChannelList();
+        else if (CreateWindowLogged(*window, GetHWND(), L"spec_channel_" + std::to_wstring(item.id), kPageWindowStyle,
+                                    "CMainFrameChannel::CreateChannelBoxPages", false))
+            page_windows_[item.id] = window;
+    }
+}
+
+ui::ListBox* CMainFrameChannel::CreateChannelList()
+{
+    auto* list = new ui::ListBox(std::make_unique<ui::VLayout>());
+    channel_page_client_->Add(list);
+    list->ApplyAttributeList(L"bkcolor=\"window\" vscrollbar=\"true\" holdend=\"true\" scrollbarpadding=\"2,2,2,2\" "
+                             L"vscrollunit=\"50\"");
+    list->GetVerticalScrollBar()->SetAutoHideScroll(false);
+    list->AttachEvent(ui::EventType::ScrollChange,
+                      [this](ui::EventArgs* event) { return OnChannelScrollChange(event); });
+    list->SetVisible(false);
+    return list;
+}
+
+bool CMainFrameChannel::ShowChannelPage(int page_id)
+{
+    HideChannelNetDisconnectWnd();
+    platform::KillTimer(GetHWND(), kBannerTimer);
+    if (page_id != current_page_)
+        page_load_.Stop(); // the page that it was for is loaded when it shows again
+
+    const auto channel = channels_.find(page_id);
+    const bool is_channel = channel != channels_.end();
+    if (current_page_ != LOADING_PAGE_ID) {
+        other_page_client_->Hide();
+        if (is_channel && HasNothing(*channel->second.list))
+            ShowChannelLoadingPage();
+    }
+    SetCurrentPageId(page_id);
+    if (page_id != SEARCH_PAGE_ID && !main_search_edit_->GetText().empty())
+        main_search_edit_->SetText({});
+
+    channel_page_client_->SetFadeVisible(is_channel);
+    virtual_page_client_parent_->SetFadeVisible(!is_channel);
+    caption_box_placeholder_->SetFadeVisible(!is_channel);
+    if (is_channel) {
+        ShowChannelList(page_id, channel->second);
+        return true;
+    }
+    other_page_client_->Hide();
+    switch (page_id) {
+    case SEARCH_PAGE_ID:
+        return ShowSearchPage();
+    case PERSONAL_PAGE_ID:
+        return ShowPersonalCenterPage();
+    case CATEGORY_PAGE_ID:
+        return CreateCategoryPage();
+    default:
+        return ShowSpecChannelWnd(page_id);
+    }
+}
+
+void CMainFrameChannel::ShowChannelList(int page_id, ChannelPage& page)
+{
+    for (const auto& [id, other] : channels_)
+        other.list->SetVisible(id == page_id);
+    CalculateAlbumItemSize(GetWindowPos().GetWidth(), kPosterRatio);
+    ResizeChannelCardRows();
+    OnChannelScrollChange(nullptr);
+    if (page.refresh_mark.needsRefresh)
+        RefreshChannelPage(page_id, page.refresh_mark.showToastOnRefresh, true, false);
+    else if (HasNothing(*page.list))
+        RefreshChannelPage(page_id, false, true, false);
+    else if (dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
+        platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
+}
+
+bool CMainFrameChannel::ShowSpecChannelWnd(int page_id)
+{
+    const auto page = page_windows_.find(page_id);
+    if (page == page_windows_.end()) {
+        LOG(ERROR) << "CMainFrameChannel::ShowChannelPage channel id " << page_id << "not exist.";
+        return false;
+    }
+    CPageWindow& window = *page->second;
+    if (window.IsEmpty())
+        window.Reload(false, false);
+    else if (std::exchange(window.refresh_mark.needsRefresh, false))
+        window.Reload(window.refresh_mark.showToastOnRefresh, false);
+    AttachPage(window.GetHWND());
+    return true;
+}
+
+bool CMainFrameChannel::CreateCategoryPage()
+{
+    if (!page_windows_.contains(CATEGORY_PAGE_ID)) {
+        CPageWindow* window = MakePageWindow(*GetItem(all_category_opt_));
+        if (!window)
+            return IsNotThereYet("CreateCategoryPage");
+        if (!CreateWindowLogged(*window, GetHWND(), L"ZQClientCategoryWindow", kPageWindowStyle,
+                                "CMainFrameChannel::CreateCategoryPage", false))
+            return false;
+        page_windows_[CATEGORY_PAGE_ID] = window;
+    }
+    return ShowSpecChannelWnd(CATEGORY_PAGE_ID);
+}
+
+void CMainFrameChannel::ShowChannelLoadingPage()
+{
+    if (!platform::IsWindow(loading_page_))
+        return;
+    channel_page_client_->SetFadeVisible(false);
+    virtual_page_client_parent_->SetFadeVisible(true);
+    caption_box_placeholder_->SetFadeVisible(true);
+    AttachPage(loading_page_);
+    SetCurrentPageId(LOADING_PAGE_ID);
+}
+
+void CMainFrameChannel::AttachPage(HWND window)
+{
+    GetRoot()->SetPos(GetRoot()->GetPos()); // the window needs the place that it is about to get
+    other_page_client_->AttachWindow(window);
+    other_page_client_->Show();
+}
+
+CMainFrameChannel::ChannelPage* CMainFrameChannel::CurrentChannel()
+{
+    const auto page = channels_.find(current_page_);
+    return page == channels_.end() ? nullptr : &page->second;
+}
+
+CPageWindow* CMainFrameChannel::CurrentPageWindow()
+{
+    const auto page = page_windows_.find(current_page_);
+    return page == page_windows_.end() ? nullptr : page->second;
+}
+
+// ---- Their names in usage events
+
+std::string CMainFrameChannel::GetPageName(int page_id, int kind)
+{
+    if (kind != 0)
+        return {};
+    if (const ChannelNavigatorStruct* item = FindItem(page_id))
+        return ws2s(item->cnName);
+    const PseudoPage* page = FindPseudoPage(page_id);
+    return page ? page->name : "";
+}
+
+std::string CMainFrameChannel::GetCurrentPageName()
+{
+    const ChannelNavigatorStruct* item = FindItem(current_page_);
+    return item ? ws2s(item->name) : GetPageName(current_page_, 0);
+}
+
+void CMainFrameChannel::GetCurrentPageInfo(std::string& id, std::string& name)
+{
+    id = std::to_string(current_page_);
+    name = GetPageName(current_page_, 0);
+}
+
+void CMainFrameChannel::GetPreviousPageInfo(std::string& id, std::string& name)
+{
+    id = std::to_string(previous_page_);
+    name = GetPageName(previous_page_, 0);
+}
+
+void CMainFrameChannel::SetCurrentPageId(int page_id)
+{
+    if (page_id == current_page_)
+        return;
+    previous_page_ = std::exchange(current_page_, page_id);
+    const std::uint64_t now = GetTickCountInMS();
+    const std::uint64_t shown_since = std::exchange(page_switched_, now);
+
+    // The other pages tell themselves that they are seen.
+    if (CurrentChannel() || page_id == CATEGORY_PAGE_ID) {
+        PingbackPageEvent view(PINGBACK_PAGE_VIEW);
+        view.pageName = kHomePage;
+        view.distinctId = std::to_string(page_id);
+        view.sourcePage = GetPageName(page_id, 0);
+        pingback::SendPage(view);
+    }
+    if (previous_page_ != NO_PAGE && previous_page_ != LOADING_PAGE_ID) {
+        const PseudoPage* page = FindPseudoPage(previous_page_);
+        const bool names_itself = previous_page_ == SEARCH_PAGE_ID || previous_page_ == PERSONAL_PAGE_ID;
+        PingbackPageEvent leave(PINGBACK_PAGE_LEAVE);
+        leave.pageName = page ? page->page : kHomePage;
+        leave.sourcePage = names_itself ? "" : GetPageName(previous_page_, 0);
+        leave.distinctId = std::to_string(previous_page_);
+        leave.duration = std::to_string(now - shown_since);
+        pingback::SendPage(leave);
+    }
+}
+
+// ---- The rows of a channel
+
+bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
+                                            bool keep_scroll_position)
+{
+    const ChannelNavigatorStruct* item = FindItem(current_page_);
+    ChannelPage* channel = CurrentChannel();
+    if (!item || !channel || item->idText != navigation_id)
+        return false;
+    ui::ListBox& list = *channel->list;
+    channel->refresh_mark = {};
+    platform::KillTimer(GetHWND(), kBannerTimer);
+    const int scroll_position = keep_scroll_position ? list.GetScrollPos().cy : 0;
+    rows_.TakeBack(list);
+
+    if (IsEmpty(page)) {
+        list.Add(new CEmptyPageBox);
+        caption_box_placeholder_->SetFadeVisible(true);
+        other_page_client_->Hide();
+        SendErrorEvent("首页无内容");
+        return false;
+    }
+    const channel::HomeSectionStruct& first = page.recommendItems.front();
+    const bool has_banner = first.homeSectionType == "BANNER" && !first.recommendContentVOList.empty();
+    caption_box_placeholder_->SetFadeVisible(!has_banner);
+    if (has_banner)
+        AddBanner(list, *item, first);
+    for (const channel::HomeSectionStruct& section : page.recommendItems)
+        AddChannelRow(list, *item, section);
+
+    if (scroll_position > 0)
+        GetRoot()->SetPos(GetRoot()->GetPos());
+    list.SetScrollPosY(scroll_position);
+    OnChannelScrollChange(nullptr);
+    other_page_client_->Hide();
+    return true;
+}
+
+CBannerBox* CMainFrameChannel::AddBanner(ui::ListBox& list, const ChannelNavigatorStruct& item,
+                                         const channel::HomeSectionStruct& section)
+{
+    auto* banner = static_cast<CBannerBox*>(rows_.Take(CCustomBaseBox::Banner));
+    list.Add(banner);
+    banner->SetSourcePage(kHomePage);
+    banner->SetSourceChannel(ws2s(item.cnName));
+    banner->SetSourceChannelPrefix(item.idText);
+    banner->SetMargin({kBannerMargin, 0, 0, 0});
+    channel::BannerListStruct items{.title = section.homeSectionName};
+    for (const channel::AlbumStruct& album : section.recommendContentVOList)
+        items.items.push_back(channel::MakeBannerItem(album));
+    banner->SetBannerData(items);
+    const ui::UiRect window = GetWindowPos();
+    banner->AdjustToScreen(window.GetWidth(), window.GetHeight());
+    platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
+
+    auto* gap = new ui::Control;
+    gap->SetFixedHeight(kBannerGap);
+    list.Add(gap);
+    return banner;
+}
+
+void CMainFrameChannel::AddChannelRow(ui::ListBox& list, const ChannelNavigatorStruct& item,
+                                      const channel::HomeSectionStruct& section)
+{
+    static const std::map<std::string, CCustomBaseBox::Kind> kinds{{"SINGLE_ALBUM", CCustomBaseBox::AlbumRow},
+                                                                   {kComingSoonContent, CCustomBaseBox::SubscribeRow},
+                                                                   {"BLOCK_GROUP", CCustomBaseBox::BlockRow}};
+    const auto kind = kinds.find(section.homeSectionType);
+    CHCacheCardBox* row = kind == kinds.end() ? nullptr : AddRow(list, kind->second, section);
+    if (!row)
+        return;
+    row->SetAttribute(L"padding", L"0,0,24,0");
+    row->SetMargin({kRowMargin, 0, 0, 0});
+    row->SetSourcePage(kHomePage);
+    row->SetSourceChannel(ws2s(item.cnName));
+    row->SetSourceChannelPrefix(item.idText);
+    row->SetSourceSection(ws2s(section.cnName));
+    row->SetSourceSectionPrefix(std::to_string(section.homeSectionId));
+    row->SetCardData(section);
+    row->LayoutCards(card_size_, columns_);
+}
+
+bool CMainFrameChannel::OnChannelScrollChange(ui::EventArgs*)
+{
+    const ChannelPage* page = CurrentChannel();
+    if (!page || page->list->GetCount() == 0)
+        return true;
+    const int height = GetWindowPos().GetHeight();
+    const auto* banner = dynamic_cast<CBannerBox*>(page->list->GetItemAt(0));
+    ShowCaptionOverBanner(!banner || banner->GetFixedHeight() - 50 >= page->list->GetScrollPos().cy);
+    LoadRowsInView(*page->list, height, height - kCaptionHeight);
+    return true;
+}
+
+void CMainFrameChannel::ShowCaptionOverBanner(bool transparent)
+{
+    caption_box_->SetBkColor(transparent ? L"" : L"#FF141516");
+    caption_box_placeholder2_->SetFadeVisible(transparent);
+}
+
+bool CMainFrameChannel::CalculateAlbumItemSize(int width, double ratio)
+{
+    columns_ = CountColumns(kColumns, width);
+    const ui::CSize size = FitCard(width - kAroundCards, columns_, kCardGap, ratio);
+    if (size.cx <= 0)
+        return false;
+    card_size_ = size;
+    return true;
+}
+
+void CMainFrameChannel::ResizeChannelCardRows()
+{
+    if (const ChannelPage* page = CurrentChannel())
+        for (ui::Control* item : page->list->GetItems())
+            if (auto* row = dynamic_cast<CHCacheCardBox*>(item))
+                row->LayoutCards(card_size_, columns_);
+}
+
+LRESULT CMainFrameChannel::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    const int width = static_cast<int>(lParam & 0xFFFF);
+    const int height = static_cast<int>(lParam >> 16 & 0xFFFF);
+    const int size_class = SizeClass(width, height);
+    const ChannelPage* page = CurrentChannel();
+    if (std::exchange(size_class_, size_class) != size_class && page)
+        for (ui::Control* item : page->list->GetItems())
+            if (auto* row = dynamic_cast<CCustomBaseBox*>(item))
+                row->AdjustToScreen(width, height);
+    if (wParam != SIZE_MINIMIZED && CalculateAlbumItemSize(width, kPosterRatio))
+        ResizeChannelCardRows();
+    return CMainFrameLoginAndVip::OnSize(message, wParam, lParam, handled);
+}
+
+bool CMainFrameChannel::OnTimer(std::uintptr_t timer)
+{
+    if (timer == kBannerTimer)
+        RotateBanner();
+    return CMainFrameLoginAndVip::OnTimer(timer) || timer == kBannerTimer;
+}
+
+void CMainFrameChannel::RotateBanner()
+{
+    const ChannelPage* page = CurrentChannel();
+    if (!page || !platform::IsWindowVisible(GetHWND()))
+        return;
+    if (auto* banner = dynamic_cast<CBannerBox*>(page->list->GetItemAt(0)))
+        banner->ShowNext();
+}
+
+// ---- Loading again
+
+bool CMainFrameChannel::RefreshChannelPage(int page_id, bool show_toast, bool keep_scroll_position,
+                                           bool announce_newest)
+{
+    const ChannelNavigatorStruct* item = FindItem(page_id);
+    if (!item)
+        return false;
+    RequestChannelPageData(item->idText, show_toast, keep_scroll_position, announce_newest);
+    return true;
+}
+
+void CMainFrameChannel::OnRefreshBtnClicked()
+{
+    if (current_page_ == LOADING_PAGE_ID)
+        RequestChannelNavigatorData();
+    else if (current_page_ != kFirstPseudoPage && current_page_ < LOADING_PAGE_ID)
+        RefreshCurrentPage();
+}
+
+void CMainFrameChannel::RefreshCurrentPage()
+{
+    const auto is_allowed = [this] { return refresh_limit_.Allow(GetTickCountInMS()); };
+    if (CurrentChannel()) {
+        if (other_page_client_->IsAttachedVisible() || !is_allowed())
+            return;
+        RefreshChannelPage(current_page_, true, false, true);
+    } else if (CPageWindow* window = CurrentPageWindow()) {
+        if (!other_page_client_->IsAttachedVisible() || !is_allowed())
+            return;
+        window->Reload(true, true);
+    } else if (!RefreshCurrentTopBarPage()) {
+        return;
+    }
+    RefreshUserInfo(true, kUserRetries);
+}
+
+void CMainFrameChannel::RefreshAllPages(bool show_toast)
+{
+    const CRefreshMark mark{.needsRefresh = true, .showToastOnRefresh = show_toast};
+    for (auto& [id, page] : channels_)
+        page.refresh_mark = mark;
+    for (const auto& [id, window] : page_windows_)
+        window->refresh_mark = id == current_page_ ? CRefreshMark{} : mark;
+    RefreshChannelPage(CurrentChannel() ? current_page_ : NO_PAGE, show_toast, false, false);
+    if (CPageWindow* window = CurrentPageWindow())
+        window->Reload(show_toast, false);
+    RefreshAllTopBarPages(show_toast);
+    RefreshUserInfo(true, kUserRetries);
+}
+
+// ---- Another viewer sees other pages
+
+void CMainFrameChannel::RefreshPagesIfUserChanged(bool show_toast)
+{
+    const std::uint64_t user = GetUserInfo().userId;
+    if (std::exchange(refreshed_user_, user) != user)
+        RefreshAllPages(show_toast);
+}
+
+void CMainFrameChannel::DoLoginSucceed(bool request_vip, bool restored_at_start)
+{
+    CMainFrameLoginAndVip::DoLoginSucceed(request_vip, restored_at_start);
+    RequestChannelNavigatorData();
+    const std::uint64_t now = GetTickCountInMS();
+    if (!request_vip && user_checked_ && now - user_checked_ <= kBetweenUserChecks)
+        return;
+    user_checked_ = now;
+    RefreshPagesIfUserChanged(!restored_at_start);
+}
+
+bool CMainFrameChannel::OnLogoutSucceed()
+{
+    if (!CMainFrameLoginAndVip::OnLogoutSucceed())
+        return false;
+    RefreshPagesIfUserChanged(true);
+    return true;
+}
+
+void CMainFrameChannel::UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url)
+{
+    if (!signed_in || token != GetToken())
+        has_binge_watching_ = false;
+    CMainFrameLoginAndVip::UpdateLoginButton(signed_in, token, head_image_url);
+    if (following_option_)
+        ShowFollowingOption(signed_in, token);
+}
+
+void CMainFrameChannel::ShowFollowingOption(bool signed_in, const std::string& token)
+{
+    following_option_->SetVisible(signed_in && has_binge_watching_);
+    if (signed_in && !has_binge_watching_)
+        CDataCenter::GetInstance().RequestBingeWatchingForPlayer(
+            token, ToWeakCallback([this, token](const std::string& answer) {
+                if (token != GetToken() ||
+                    channel::following_relate_list_parser::ParseFollowingListData(answer).empty())
+                    return;
+                has_binge_watching_ = true;
+                if (following_option_)
+                    following_option_->SetVisible(true);
+            }));
+    if (signed_in || !following_option_->IsSelected())
+        return;
+    for (ui::Control* option : channel_list_box_->GetItems())
+        if (option != following_option_)
+            return static_cast<ui::Option*>(option)->Selected(true, true);
+}
+
+// ---- Windows over the pages
+
+void CMainFrameChannel::ShowChannelNetDisconnectWnd()
+{
+    if (!net_disconnect_window_) {
+        auto* window = new CChannelNetDisconnectPopWnd;
+        if (!CreateWindowLogged(*window, GetHWND(), L"ChannelNetDisconnectPopWnd", kPopupStyle,
+                                "CMainFrameChannel::ShowChannelNetDisconnectWnd"))
+            return;
+        net_disconnect_window_ = window;
+        AttachPopupWindow(window->GetHWND(), [this](const WINDOWPOS* position, int offset) {
+            return PositionNetDisconnectWnd(position, offset);
+        });
+    }
+    PlaceBeforeShowing(net_disconnect_window_->GetHWND());
+    LayoutAttachedPopups();
+    if (platform::IsWindowVisible(GetHWND()))
+        net_disconnect_window_->ShowWindow();
+}
+
+void CMainFrameChannel::HideChannelNetDisconnectWnd()
+{
+    if (net_disconnect_window_)
+        net_disconnect_window_->ShowWindow(false, false);
+}
+
+int CMainFrameChannel::PositionNetDisconnectWnd(const WINDOWPOS* position, int offset)
+{
+    constexpr int margin = 70;
+    const HWND window = net_disconnect_window_->GetHWND();
+    const ui::UiRect main = platform::GetWindowRect(GetHWND());
+    const ui::UiRect popup = platform::GetWindowRect(window);
+    UINT flags = SWP_NOSIZE | SWP_NOACTIVATE | SWP_NOZORDER;
+    if (position)
+        flags |= position->flags & (SWP_SHOWWINDOW | SWP_HIDEWINDOW);
+    platform::SetWindowPos(window, nullptr, main.left + (main.GetWidth() - popup.GetWidth()) / 2,
+                           main.bottom - popup.GetHeight() - offset - margin, 0, 0, flags);
+    return popup.GetHeight() + margin;
+}
+
+void CMainFrameChannel::ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, CCustomBaseBox* row,
+                                                std::function<void()> on_close)
+{
+    CObscureCover cover;
+    if (!cover || !row)
+        return;
+    const HWND owner = cover.GetOwner();
+    if (!more_album_window_) {
+        auto* window = new CChannelMoreAlbumWindow;
+        if (!CreateWindowLogged(*window, owner, L"ZQClientSettingWindow", kPopupParentStyle,
+                                "CMainFrameChannel::ShowChannelMoreAlbumWnd"))
+            return;
+        more_album_window_ = window;
+    }
+    cover.SetWindow(more_album_window_->GetHWND());
+    more_album_cover_ = std::move(cover);
+    on_more_album_closed_ = std::move(on_close);
+
+    const ui::UiRect covered = platform::GetWindowRect(owner);
+    const int width = static_cast<int>(covered.GetWidth() * 0.55);
+    const int height = static_cast<int>(covered.GetHeight() * 0.9);
+    platform::SetWindowPos(more_album_window_->GetHWND(), nullptr, covered.left + (covered.GetWidth() - width) / 2,
+                           covered.bottom - height, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
+    more_album_window_->FillAlbums(covered.GetWidth(), section, *row,
+                                   ToWeakCallback([this] { OnMoreAlbumWndClose(); }));
+    more_album_window_->ShowWindow();
+    more_album_window_->Paint();
+}
+
+void CMainFrameChannel::OnMoreAlbumWndClose()
+{
+    if (const auto on_closed = std::exchange(on_more_album_closed_, nullptr))
+        on_closed();
+    more_album_window_->ShowWindow(false, false);
+    auto cover = std::make_shared<std::optional<CObscureCover>>(std::exchange(more_album_cover_, std::nullopt));
+    RunLater(kCoverStays, [cover] { cover->reset(); });
+}
+
+LRESULT CMainFrameChannel::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message != UWM_SUBSCRIBE_RESULT)
+        return CMainFrameLoginAndVip::HandleMessage(message, wParam, lParam);
+    CToastWindow::Show(GetHWND(), wParam == 1 ? L"STRID_SUBSCRIBE_SUCCEED" : L"STRID_SUBSCRIBE_CANCEL");
+    return 0;
 }

@@ -1,20 +1,48 @@
 #pragma once
 
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "ZQClient/data/channel/NavigatorStruct.h"
+#include "ZQClient/frame/browse/PageWindow.h"
+#include "ZQClient/frame/browse/RefreshLimit.h"
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
+#include "ZQClient/frame/shell/ObscureCover.h"
+
+class CBannerBox;
+class CChannelMoreAlbumWindow;
+class CChannelNetDisconnectPopWnd;
+
+// Pages that are no channels. Every id from kFirstPseudoPage on is one of them.
+enum PageId : int {
+    NO_PAGE = -1,
+    FOLLOWING_PAGE_ID = 99999999,
+    kFirstPseudoPage = 100000000,
+    SEARCH_PAGE_ID = 100000001,
+    PERSONAL_PAGE_ID = 100000002,
+    CATEGORY_PAGE_ID = 100000003,
+    LOADING_PAGE_ID = 100000004,
+};
 
 // The layer of the navigation bar and the pages: which page shows, when it is loaded again, how large its cards are.
+//
+// An ordinary channel is a list in channel_page_client, under the navigation bar and the caption. All other pages, and
+// the one that stands for a page that is being loaded, are windows of their own; other_page_client shows one at a time.
 class CMainFrameChannel : public CMainFrameLoginAndVip {
 public:
+    bool Start() override;
+
     // ---- CMainInterface
-    bool ShowCurrentChannel() override;
+    bool ShowCurrentChannel() override { return ShowChannelPage(previous_page_); }
     bool ShowChannelPage(int page_id) override;
-    int GetCurrentChannelId() override;
+    int GetCurrentChannelId() override { return current_page_; }
     std::string GetCurrentPageName() override;
     void GetCurrentPageInfo(std::string& id, std::string& name) override;
     void GetPreviousPageInfo(std::string& id, std::string& name) override;
     void RefreshCurrentPage() override;
     void RefreshAllPages(bool show_toast) override;
-    void DropLastRefreshRecord() override;
+    void DropLastRefreshRecord() override { refresh_limit_.DropLast(); }
     void ShowChannelNetDisconnectWnd() override;
     void HideChannelNetDisconnectWnd() override;
     void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, CCustomBaseBox* row,
@@ -22,6 +50,96 @@ public:
     void SelectComingSoonChannel() override;
     void SelectAllCategoryChannel() override;
 
+    bool LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
+                             bool keep_scroll_position) override;
+
 protected:
+    bool IsReady() override;
+    bool EnsurePrerequisites() override;
+    bool InitControls() override;
+    bool InitWnd() override;
+    void InitWnd_NeedNet() override;
+    bool OnTimer(std::uintptr_t timer) override;
     std::string GetPageName(int page_id, int kind) override;
+    void UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url) override;
+    void DoLoginSucceed(bool request_vip, bool restored_at_start) override;
+    bool OnLogoutSucceed() override;
+
+    bool OnChannelScrollChange(ui::EventArgs* event) override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+
+private:
+    struct ChannelPage { // of an ordinary channel
+        ui::ListBox* list = nullptr;
+        CRefreshMark refresh_mark;
+    };
+
+    // ---- The navigation bar
+    void RequestChannelNavigatorData();
+    void OnChannelNavigatorDataResponse(const std::string& answer, const std::map<std::string, std::string>& headers);
+    bool LoadChannelNavigator();
+    ui::Option* AddChannelOption(const channel::ChannelNavigatorStruct& item);
+    bool OnChannelOptionSelected(ui::Control* option);
+    void ShowFollowingOption(bool signed_in, const std::string& token);
+    const channel::ChannelNavigatorStruct* FindItem(int page_id) const;
+
+    // ---- Pages
+    void CreateChannelBoxPages();
+    ui::ListBox* CreateChannelList();
+    void ShowChannelList(int page_id, ChannelPage& page);
+    bool ShowSpecChannelWnd(int page_id);
+    bool CreateCategoryPage();
+    void ShowChannelLoadingPage();
+    void AttachPage(HWND window);
+    void SetCurrentPageId(int page_id);
+    ChannelPage* CurrentChannel();
+    CPageWindow* CurrentPageWindow();
+
+    // ---- The rows of a channel
+    CBannerBox* AddBanner(ui::ListBox& list, const channel::ChannelNavigatorStruct& item,
+                          const channel::HomeSectionStruct& section);
+    void AddChannelRow(ui::ListBox& list, const channel::ChannelNavigatorStruct& item,
+                       const channel::HomeSectionStruct& section);
+    void ShowCaptionOverBanner(bool transparent);
+    bool CalculateAlbumItemSize(int width, double ratio);
+    void ResizeChannelCardRows();
+    void RotateBanner();
+
+    // ---- Loading again
+    bool RefreshChannelPage(int page_id, bool show_toast, bool keep_scroll_position, bool announce_newest);
+    void RefreshPagesIfUserChanged(bool show_toast);
+    void OnRefreshBtnClicked();
+
+    int PositionNetDisconnectWnd(const WINDOWPOS* position, int offset);
+    void OnMoreAlbumWndClose();
+
+    std::vector<channel::ChannelNavigatorStruct> items_;
+    std::map<int, ChannelPage> channels_;
+    std::map<int, CPageWindow*> page_windows_; // each lives as long as its native window
+    ui::Option* following_option_ = nullptr;
+    ui::Option* coming_soon_option_ = nullptr;
+    HWND loading_page_ = nullptr;
+    int current_page_ = NO_PAGE;
+    int previous_page_ = NO_PAGE;
+    std::uint64_t page_switched_ = 0; // ticks
+
+    bool navigator_asked_ = false; // and not answered yet
+    bool navigator_answered_ = false;
+    bool navigator_ok_ = false;
+    bool navigator_built_ = false;
+    bool has_binge_watching_ = false; // the signed-in viewer follows something
+
+    ui::CSize card_size_;
+    int columns_ = 5;
+    int size_class_ = 1; // 0 large, 1 medium, 2 small
+
+    CRefreshLimit refresh_limit_;
+    std::uint64_t refreshed_user_ = ~std::uint64_t{0}; // for whom the pages were loaded
+    std::uint64_t user_checked_ = 0;                   // ticks
+
+    CChannelNetDisconnectPopWnd* net_disconnect_window_ = nullptr; // these two are made when they are first needed
+    CChannelMoreAlbumWindow* more_album_window_ = nullptr;
+    std::optional<CObscureCover> more_album_cover_;
+    std::function<void()> on_more_album_closed_;
 };

@@ -2,8 +2,24 @@
 
 #include <glog/logging.h>
 
-#include "ZQClient/data/login/SavedUserInfo.h"
+#include <utility>
+
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/player/PlayerInterface.h"
+#include "ZQClient/installer/CancelVip.h"
+#include "ZQClient/main/EventBus.h"
+#include "ZQClient/net/NetManager.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/pingback/PostLog.h"
 #include "platform/window/Window.h"
+#include "utility/FileSystem.h"
+#include "utility/String.h"
+#include "utility/Time.h"
+
+using utility::time::GetTickCountInMS;
 
 namespace {
 
@@ -11,67 +27,426 @@ constexpr std::uintptr_t TIMER_ID_VALIDATE_VIP = 101;
 constexpr int kHalfHour = 1'800'000;
 constexpr int kHalfHoursUntilRefresh = 24;
 
+constexpr int kPersonalPageId = 100000002;
+constexpr std::uint64_t kBetweenRefreshes = 10'000;
+constexpr int kBeforeNextTry = 200;
+constexpr int kHeadSize = 200;
+
+void SendLoginSucceeded()
+{
+    const std::string& type = CZQClientEnvManager::GetInstance().login_type;
+    pingback::FieldMap event{{"UM_Key_EventName", "UM_Event_LoginSuc"},
+                             {"UM_Key_LoginType", type == "email"    ? "邮箱登录"
+                                                  : type == "mobile" ? "手机号登录"
+                                                                     : "扫码登录"}};
+    pingback::FillCommonMapFields(event);
+    pingback::post_log(event);
+}
+
+// The account that the viewer signs in with, and its type.
+std::pair<std::string, int> GetAccount(const login::UserInfo& user)
+{
+    const bool has_phone = !user.mobile.empty();
+    if (has_phone && (user.accountType == 1 || user.email.empty()))
+        return {"+" + user.countryCode + " " + user.mobile, 1};
+    if (!user.email.empty())
+        return {user.email, 0};
+    return {{}, user.accountType};
+}
+
 } // namespace
 
-// ---- CLoginInterface
+// ---- The start
 
-bool CMainFrameLoginAndVip::IsLoggedIn()
+bool CMainFrameLoginAndVip::Start()
 {
+    return CMainFramePopWnd::Start() && (user_answered_ || LoadUserInfo());
+}
+
+bool CMainFrameLoginAndVip::IsReady()
+{
+    return CMainFramePopWnd::IsReady() && user_answered_;
+}
+
+bool CMainFrameLoginAndVip::EnsurePrerequisites()
+{
+    return CMainFramePopWnd::EnsurePrerequisites() && (user_ok_ || LoadUserInfo());
+}
+
+// True when there is nobody to ask for.
+bool CMainFrameLoginAndVip::LoadUserInfo()
+{
+    if (user_asked_)
+        return false;
+    login::SavedUserInfo stored;
+    if (CLocalData::GetInstance().LoadUser(stored))
+        LOG(INFO) << "CMainFrameLoginAndVip::LoadUserInfo load database user info.";
+    vip_recharge_ = stored.vipRechargeContinueInfo;
+    vip_discount_ = stored.vipLocalDiscountInfo;
+    WithViewer([&](Viewer& viewer) { viewer.stored = stored; });
+    if (stored.token.empty()) {
+        user_answered_ = user_ok_ = true;
+        return true;
+    }
+
+    user_asked_ = true;
+    const CDataCenter::AnswerCallback on_answer =
+        ToWeakCallback([this](const std::string& answer) { OnTokenRefreshed(answer); });
+    CDataCenter::GetInstance().RequestRefreshToken(stored.token, [on_answer](const std::string& answer) {
+        nbase::PostTaskToThread(uthread::UI, [on_answer, answer] { on_answer(answer); });
+    });
     return false;
 }
 
+void CMainFrameLoginAndVip::OnTokenRefreshed(const std::string& answer)
+{
+    user_asked_ = false;
+    user_answered_ = true;
+    if (!answer.empty()) {
+        user_ok_ = true;
+        const std::string token = login::refresh_token::ParseRefreshToken(answer);
+        const std::uint64_t user_id = WithViewer([&](Viewer& viewer) {
+            viewer.stored.token = token;
+            return viewer.stored.userId;
+        });
+        // The old token may be spent.
+        if (!token.empty() || login::check_token::IsTokenInvalid(answer))
+            CLocalData::GetInstance().ResetUserToken(user_id, token);
+    }
+    OnStartStepAnswered(!answer.empty());
+}
+
+bool CMainFrameLoginAndVip::InitControls()
+{
+    if (!CMainFramePopWnd::InitControls())
+        return false;
+    main_login_btn_ = dynamic_cast<ui::Button*>(FindControl(L"main_login_btn"));
+    if (main_login_btn_) {
+        AttachNetGate(main_login_btn_, ui::EventType::Click);
+        main_login_btn_->AttachClick([this](ui::EventArgs*) { return Login(nullptr, nullptr), true; });
+    }
+    return true;
+}
+
+bool CMainFrameLoginAndVip::RegisterInterfaces()
+{
+    if (!CMainFramePopWnd::RegisterInterfaces())
+        return false;
+    CEventBus::Instance().AddListener(EVENT_ID_LOGIN_WINDOW_SUCCEEDED, ToWeakCallback([this](void* value) {
+                                          if (value)
+                                              OnLoginWindowSucceeded(*static_cast<const login::LoginInfo*>(value));
+                                          return value != nullptr;
+                                      }));
+    CEventBus::Instance().AddListener(EVENT_ID_LOGOUT, ToWeakCallback([this](void*) { return OnLogoutSucceed(); }));
+    return true;
+}
+
+bool CMainFrameLoginAndVip::InitWnd()
+{
+    if (!CMainFramePopWnd::InitWnd())
+        return false;
+    validate_vip_ticks_ = 0;
+    platform::SetTimer(GetHWND(), TIMER_ID_VALIDATE_VIP, kHalfHour);
+    return true;
+}
+
+void CMainFrameLoginAndVip::InitWnd_NeedNet()
+{
+    const std::string token = WithViewer([this](Viewer& viewer) {
+        account_type_ = viewer.stored.accountType;
+        return viewer.stored_token = viewer.stored.token;
+    });
+    if (token.empty()) {
+        LOG(WARNING) << "CMainFrameLoginAndVip::InitWnd_NeedNet empty user info was loaded.";
+        WithViewer([](Viewer& viewer) { viewer.stored = {}; });
+        SendColdStart();
+    } else {
+        LOG(INFO) << "CMainFrameLoginAndVip::InitWnd_NeedNet load user token";
+        RequestAutoLoginUserInfo(token);
+    }
+    CMainFramePopWnd::InitWnd_NeedNet();
+}
+
+void CMainFrameLoginAndVip::SendColdStart()
+{
+    if (!std::exchange(cold_start_sent_, true))
+        pingback::SendAppColdStart();
+}
+
+// ---- Who is signed in
+
 std::string CMainFrameLoginAndVip::GetToken()
 {
-    return {};
+    return WithViewer([](const Viewer& viewer) { return viewer.token; });
 }
 
 std::string CMainFrameLoginAndVip::GetStoredToken()
 {
-    return {};
+    return WithViewer([](const Viewer& viewer) { return viewer.stored_token; });
 }
 
 bool CMainFrameLoginAndVip::IsVip()
 {
-    return false;
+    return GetUserInfo().userVipInfo.status == 1;
 }
 
 login::UserInfo CMainFrameLoginAndVip::GetUserInfo()
 {
-    return {};
+    return WithViewer([](const Viewer& viewer) { return viewer.user; });
 }
 
 login::SavedUserInfo CMainFrameLoginAndVip::GetSavedUserInfo()
 {
-    return {};
+    return WithViewer([](const Viewer& viewer) { return viewer.stored; });
 }
 
-void CMainFrameLoginAndVip::RefreshUserInfo(bool, int)
+void CMainFrameLoginAndVip::RefreshUserInfo(bool force, int retry_window_ms)
 {
-    IsNotThereYet("RefreshUserInfo");
+    const std::uint64_t now = GetTickCountInMS();
+    if (!force && last_refresh_ && now - last_refresh_ < kBetweenRefreshes)
+        return;
+    // A sign-in that could not be restored for want of an answer is restored now.
+    const std::string token = IsLoggedIn() ? GetToken() : GetStoredToken();
+    if (token.empty())
+        return;
+    if (retry_window_ == 0)
+        retry_window_ = retry_window_ms;
+    last_refresh_ = now;
+    if (IsLoggedIn())
+        account_type_ = GetUserInfo().accountType;
+    RequestAutoLoginUserInfo(token);
+    validate_vip_ticks_ = 0;
 }
+
+void CMainFrameLoginAndVip::RequestAutoLoginUserInfo(const std::string& token)
+{
+    LOG(INFO) << "CMainFrameLoginAndVip::RequestAutoLoginUserInfo start auto login.";
+    CDataCenter::GetInstance().RequestUserInfo(
+        token, ToWeakCallback([this](const std::string& asked_token, const std::string& answer) {
+            // Whoever has signed in or out meanwhile is not changed by it.
+            if (platform::IsWindow(GetHWND()) && (asked_token == GetToken() || asked_token == GetStoredToken()))
+                OnAutoLoginUserInfoResponse(asked_token, answer);
+        }));
+}
+
+void CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer)
+{
+    if (answer.empty()) {
+        const std::uint64_t now = GetTickCountInMS();
+        if (retry_window_ > 0 && first_empty_answer_ == 0)
+            first_empty_answer_ = now;
+        if (retry_window_ > 0 && now - first_empty_answer_ < static_cast<std::uint64_t>(retry_window_)) {
+            RunLater(kBeforeNextTry, [this, token] { RequestAutoLoginUserInfo(token); });
+            return;
+        }
+        SetUserInfoReachable(false);
+        LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info empty, maybe "
+                      "network is invalid.";
+        return;
+    }
+
+    SetUserInfoReachable(true);
+    const login::UserInfo user = login::login_parser::ParsePersonalInfo(answer);
+    if (user.userId == 0) {
+        LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info indicates expired.";
+        UpdateLoginButton(false, {}, {});
+        SendColdStart();
+        return;
+    }
+    const bool request_vip = TakeUser(user, account_type_);
+    UpdateLoginButton(true, token, user.headImgUrl);
+    SendColdStart();
+    DoLoginSucceed(request_vip, true);
+}
+
+bool CMainFrameLoginAndVip::TakeUser(login::UserInfo user, int account_type)
+{
+    user.accountType = account_type;
+    const login::UserInfo before =
+        WithViewer([&](Viewer& viewer) { return std::exchange(viewer.user, std::move(user)); });
+    return last_login_.userId != before.userId;
+}
+
+void CMainFrameLoginAndVip::SetUserInfoReachable(bool reachable)
+{
+    is_user_info_unreachable_ = !reachable;
+    if (reachable) {
+        first_empty_answer_ = 0;
+        retry_window_ = 0;
+    }
+    CEventBus::Instance().NotifyNumber(EVENT_ID_USER_INFO_UNREACHABLE, !reachable);
+}
+
+// ---- Signing in
 
 bool CMainFrameLoginAndVip::Login(HWND, CModalParentWindow*)
 {
-    return IsNotThereYet("Login");
+    if (!IsLoggedIn())
+        return IsNotThereYet("Login");
+    RefreshUserInfo(true, 10000);
+    return ShowChannelPage(kPersonalPageId);
 }
 
-void CMainFrameLoginAndVip::Logout(bool, bool)
+void CMainFrameLoginAndVip::OnLoginWindowSucceeded(const login::LoginInfo& info)
 {
-    IsNotThereYet("Logout");
+    last_login_ = info;
+    CDataCenter::GetInstance().RequestUserInfo(
+        info.token, ToWeakCallback([this](const std::string& token, const std::string& answer) {
+            if (platform::IsWindow(GetHWND()))
+                OnUserInfoResponse(token, answer);
+        }));
 }
 
-bool CMainFrameLoginAndVip::IsUserInfoUnreachable()
+void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& token, const std::string& answer)
 {
-    return false;
+    SetUserInfoReachable(!answer.empty());
+    const login::UserInfo user = login::login_parser::ParsePersonalInfo(answer);
+    if (user.userId == 0) {
+        LOG(ERROR) << "CMainFrameLoginAndVip::OnUserInfoResponse get user info "
+                   << (answer.empty() ? "return empty." : "parsed failed.");
+        UpdateLoginButton(false, {}, {});
+        CEventBus::Instance().NotifyNumber(EVENT_ID_USER_INFO_UPDATED, 0);
+        return;
+    }
+    vip_recharge_ = {};
+    vip_discount_ = {};
+    CLocalData::GetInstance().QueryUserInfo(user.userId, vip_recharge_, vip_discount_);
+    const bool request_vip = TakeUser(user, last_login_.accountType);
+    UpdateLoginButton(true, token, last_login_.userHead);
+    DoLoginSucceed(request_vip, false);
+    SendLoginSucceeded();
 }
+
+void CMainFrameLoginAndVip::DoLoginSucceed(bool request_vip, bool)
+{
+    LOG(INFO) << "CMainFrameLoginAndVip::DoLoginSucceed do login succeed. should request vip:"
+              << uninstaller_cancel_vip_;
+    if (request_vip)
+        CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_VIP_REQUESTED, 0);
+    CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_SUCCEEDED, 0);
+    SaveUserInfo();
+
+    CZQClientEnvManager& environment = CZQClientEnvManager::GetInstance();
+    env::ClientSettings settings = environment.GetSettings();
+    settings.user.vip_last_refresh_time = utility::time::GetTimeStringNow();
+    environment.SaveSettings(settings);
+}
+
+void CMainFrameLoginAndVip::SaveUserInfo()
+{
+    const login::UserInfo user = GetUserInfo();
+    const auto [account, account_type] = GetAccount(user);
+    login::SavedUserInfo row;
+    row.token = GetToken();
+    row.headImgUrl = user.headImgUrl;
+    row.userId = user.userId;
+    row.userLevel = user.userVipInfo.vipLevel;
+    row.userVipInfo = user.userVipInfo;
+    row.name = utility::string::ws2s(user.nickName);
+    row.account = account;
+    row.accountType = account_type;
+    row.vipRechargeContinueInfo = vip_recharge_;
+    row.vipLocalDiscountInfo = vip_discount_;
+    if (!CLocalData::GetInstance().SaveUser(row))
+        LOG(ERROR) << "CMainFrameLoginAndVip::SaveUserInfo save user info failed.";
+}
+
+// ---- Signing out
+
+void CMainFrameLoginAndVip::Logout(bool skip_token_save, bool reopen_login)
+{
+    LOG(INFO) << "CMainFrameLoginAndVip::Logout logout called.";
+    if (!IsLoggedIn())
+        return;
+    CDataCenter::GetInstance().RequestFastLogout(GetToken(), ToWeakCallback([=, this](const std::string& answer) {
+                                                     if (platform::IsWindow(GetHWND()))
+                                                         OnLogoutResponse(answer, skip_token_save, reopen_login);
+                                                 }));
+}
+
+// Whatever the service says, the viewer is signed out here.
+void CMainFrameLoginAndVip::OnLogoutResponse(const std::string& answer, bool skip_token_save, bool reopen_login)
+{
+    LOG(INFO) << "CMainFrameLoginAndVip::OnLogoutResponse logout result:" << (answer.empty() ? "empty" : "present");
+    login::UserInfo user = GetUserInfo();
+    if (!skip_token_save) // for the quick sign-in
+        CLocalData::GetInstance().ResetUserToken(user.userId, login::login_parser::ParseLogoutInfo(answer));
+    SetUserInfoReachable(true);
+    CEventBus::Instance().Notify(EVENT_ID_LOGOUT_PRE, &user);
+    CEventBus::Instance().Notify(EVENT_ID_LOGOUT, &user);
+    if (reopen_login)
+        Login(nullptr, nullptr);
+}
+
+bool CMainFrameLoginAndVip::OnLogoutSucceed()
+{
+    LOG(INFO) << "CMainFrameLoginAndVip::OnLogoutSucceed logout.";
+    UpdateLoginButton(false, {}, {});
+    // The next start finds nobody first.
+    login::SavedUserInfo nobody;
+    CLocalData::GetInstance().LoadUser(0, nobody);
+    CLocalData::GetInstance().SaveUser(nobody);
+    WriteUninstallUserFile();
+    if (CPlayerInterface* player = GetPlayerInterface())
+        player->ClosePlayer();
+    return true;
+}
+
+// ---- The button
+
+void CMainFrameLoginAndVip::UpdateLoginButton(bool signed_in, const std::string& token,
+                                              const std::string& head_image_url)
+{
+    WithViewer([&](Viewer& viewer) {
+        viewer.token = signed_in ? token : std::string();
+        if (!signed_in) {
+            viewer.stored_token.clear();
+            viewer.user = {};
+        }
+    });
+    if (!signed_in)
+        last_login_ = {};
+
+    head_image_.clear();
+    ShowHeadImage({});
+    if (signed_in && !head_image_url.empty()) {
+        head_image_ = PictureCachePath(head_image_url, {}, utility::fs::FileSystem::get_user_cache_dir());
+        const std::string type = utility::fs::FileSystem::get_url_file_ext(head_image_url);
+        GetPictureLoader().Load(head_image_url + BuildImageThumbnailSuffix(type, kHeadSize, kHeadSize), head_image_,
+                                ToWeakCallback([this, path = head_image_](bool ok) {
+                                    if (ok && path == head_image_)
+                                        ShowHeadImage(path);
+                                }));
+    }
+    CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_STATE_CHANGED, signed_in);
+}
+
+void CMainFrameLoginAndVip::ShowHeadImage(const std::wstring& path)
+{
+    if (!main_login_btn_)
+        return;
+    const std::wstring general = IsLoggedIn() ? L"main/main_login_btn_login_" : L"main/main_login_btn_";
+    main_login_btn_->SetStateImage(ui::kNormal, path.empty() ? general + L"normal.png" : path);
+    main_login_btn_->SetStateImage(ui::kHot, path.empty() ? general + L"hot.png" : L"");
+    main_login_btn_->SetAttribute(L"circleoutline", path.empty() ? L"false" : L"true");
+    main_login_btn_->SetAttribute(L"borderround", path.empty() ? L"" : L"26,26");
+}
+
+// ---- Membership and messages
 
 bool CMainFrameLoginAndVip::GetVipRechargeContinueInfo(login::VipRechargeContinueInfo& info)
 {
-    info = {};
-    return false;
+    if (!IsLoggedIn())
+        return false;
+    info = vip_recharge_;
+    return true;
 }
 
-void CMainFrameLoginAndVip::SetVipRechargeContinueInfo(const login::VipRechargeContinueInfo&) {}
+void CMainFrameLoginAndVip::SetVipRechargeContinueInfo(const login::VipRechargeContinueInfo& info)
+{
+    if (IsLoggedIn())
+        vip_recharge_ = info;
+}
 
 bool CMainFrameLoginAndVip::CheckPlayDiscountQuota()
 {
@@ -79,8 +454,6 @@ bool CMainFrameLoginAndVip::CheckPlayDiscountQuota()
 }
 
 void CMainFrameLoginAndVip::CountPlayDiscountShown() {}
-
-// ---- CMainInterface
 
 bool CMainFrameLoginAndVip::IsLoginWindowVisible(bool)
 {
@@ -99,17 +472,6 @@ bool CMainFrameLoginAndVip::RequestZimZimVIPPayWndInfo(HWND, const PingbackModul
     return IsNotThereYet("RequestZimZimVIPPayWndInfo");
 }
 
-// ---- Steps
-
-bool CMainFrameLoginAndVip::InitWnd()
-{
-    if (!CMainFramePopWnd::InitWnd())
-        return false;
-    validate_vip_ticks_ = 0;
-    platform::SetTimer(GetHWND(), TIMER_ID_VALIDATE_VIP, kHalfHour);
-    return true;
-}
-
 bool CMainFrameLoginAndVip::OnTimer(std::uintptr_t timer)
 {
     if (timer != TIMER_ID_VALIDATE_VIP)
@@ -122,14 +484,20 @@ bool CMainFrameLoginAndVip::OnTimer(std::uintptr_t timer)
 
 void CMainFrameLoginAndVip::RequestUninstallerCancelVip()
 {
-    IsNotThereYet("RequestUninstallerCancelVip");
-}
-
-void CMainFrameLoginAndVip::UpdateLoginButton(bool, const std::string&, const std::string&) {}
-
-void CMainFrameLoginAndVip::DoLoginSucceed(bool, bool) {}
-
-bool CMainFrameLoginAndVip::OnLogoutSucceed()
-{
-    return true;
+    ShowNormal();
+    if (!IsLoggedIn()) {
+        cancel_vip_pending_ = Login(nullptr, nullptr);
+        return;
+    }
+    cancel_vip_pending_ = true;
+    uninstaller_cancel_vip_ = false;
+    CDataCenter::GetInstance().RequestUninstallCancel(
+        GetToken(), installer::BuildUninstallCancelVIPRequest(installer::ASKED_BY_UNINSTALLER),
+        ToWeakCallback([this](const std::string& answer) {
+            cancel_vip_pending_ = false;
+            const installer::UninstallCancelVIPResult result = installer::ParseUninstallCancelVIPResponse(answer);
+            if (!result.flag || result.days <= 0)
+                LOG(ERROR) << "CMainFrameLoginAndVip::OnUninstallerCancelVIPResponse get no vip.";
+            IsNotThereYet("OnUninstallerCancelVIPResponse");
+        }));
 }

@@ -1,12 +1,20 @@
 #pragma once
 
+#include <mutex>
+
+#include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/frame/shell/MainFramePopWnd.h"
 
 // The layer of the signed-in viewer: restoring, refreshing and ending the sign-in, membership and messages.
+//
+// The start restores the sign-in of the last run: its token is refreshed before the main window comes, and who it
+// belongs to is asked after that. Signed in means to have a token.
 class CMainFrameLoginAndVip : public CMainFramePopWnd {
 public:
+    bool Start() override;
+
     // ---- CLoginInterface
-    bool IsLoggedIn() override;
+    bool IsLoggedIn() override { return !GetToken().empty(); }
     std::string GetToken() override;
     std::string GetStoredToken() override;
     bool IsVip() override;
@@ -15,7 +23,7 @@ public:
     void RefreshUserInfo(bool force, int retry_window_ms) override;
     bool Login(HWND parent, CModalParentWindow* owner) override;
     void Logout(bool skip_token_save, bool reopen_login) override;
-    bool IsUserInfoUnreachable() override;
+    bool IsUserInfoUnreachable() override { return is_user_info_unreachable_; }
     bool GetVipRechargeContinueInfo(login::VipRechargeContinueInfo& info) override;
     void SetVipRechargeContinueInfo(const login::VipRechargeContinueInfo& info) override;
     bool CheckPlayDiscountQuota() override;
@@ -29,7 +37,12 @@ public:
                                     const PreferentialKey& key) override;
 
 protected:
+    bool IsReady() override;
+    bool EnsurePrerequisites() override;
+    bool InitControls() override;
+    bool RegisterInterfaces() override;
     bool InitWnd() override;
+    void InitWnd_NeedNet() override;
     bool OnTimer(std::uintptr_t timer) override;
     void RequestUninstallerCancelVip() override;
     void UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url) override;
@@ -38,4 +51,53 @@ protected:
 
     // Half hours since the service was last asked for the viewer; asking begins it anew.
     int validate_vip_ticks_ = 0;
+
+private:
+    // What other threads read too. Written on the UI thread.
+    struct Viewer {
+        std::string token;
+        std::string stored_token;    // with which the sign-in is restored
+        login::UserInfo user;        // empty: signed out
+        login::SavedUserInfo stored; // as the database had them at the start
+    };
+    template <typename Function>
+    auto WithViewer(Function function)
+    {
+        const std::lock_guard lock(viewer_mutex_);
+        return function(viewer_);
+    }
+
+    bool LoadUserInfo();
+    void OnTokenRefreshed(const std::string& answer);
+    void RequestAutoLoginUserInfo(const std::string& token);
+    void OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer);
+    void OnLoginWindowSucceeded(const login::LoginInfo& info);
+    void OnUserInfoResponse(const std::string& token, const std::string& answer);
+    void OnLogoutResponse(const std::string& answer, bool skip_token_save, bool reopen_login);
+    void SetUserInfoReachable(bool reachable);
+    // Whether it is somebody else than before.
+    bool TakeUser(login::UserInfo user, int account_type);
+    void SaveUserInfo();
+    void SendColdStart();                         // once in a run
+    void ShowHeadImage(const std::wstring& path); // none: the general picture
+
+    std::mutex viewer_mutex_;
+    Viewer viewer_;
+    login::LoginInfo last_login_; // what the login window gave
+    int account_type_ = -1;
+    login::VipRechargeContinueInfo vip_recharge_; // both are kept for each user
+    login::VipLocalDiscountInfoStruct vip_discount_;
+
+    bool user_asked_ = false; // and not answered yet
+    bool user_answered_ = false;
+    bool user_ok_ = false;
+    bool cold_start_sent_ = false;
+
+    std::uint64_t last_refresh_ = 0;       // ticks; 0: never
+    std::uint64_t first_empty_answer_ = 0; // ticks; 0: none since the last answer
+    int retry_window_ = 0;                 // for so many milliseconds the question is repeated
+    bool is_user_info_unreachable_ = false;
+
+    ui::Button* main_login_btn_ = nullptr; // may be missing
+    std::wstring head_image_;              // that the button is to show
 };

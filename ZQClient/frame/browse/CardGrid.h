@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstddef>
+
+#include "uikit/core/Geometry.h"
+
+// How cards fill the width of a page: the wider it is, the more of them stand side by side.
+//
+//     constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
+//     const int columns = CountColumns(kColumns, width);
+//     const ui::CSize card = FitCard(width - kAround, columns, kGap, kPosterRatio);
+struct CardColumns {
+    int from_width = 0;
+    int columns = 0;
+};
+
+// The widest step comes first; the last one takes every width.
+template <std::size_t Count>
+constexpr int CountColumns(const CardColumns (&steps)[Count], int width)
+{
+    for (const CardColumns& step : steps)
+        if (width >= step.from_width)
+            return step.columns;
+    return steps[Count - 1].columns;
+}
+
+inline constexpr double kPosterRatio = 1.5864; // height of a poster card over its width
+
+// The card's size when so many share the room, each with a gap beside it; nothing when there is no room.
+constexpr ui::CSize FitCard(int room, int columns, int gap, double ratio)
+{
+    const int width = (room - columns * gap) / columns;
+    if (width <= 0)
+        return {};
+    return {width, static_cast<int>(static_cast<float>(width) * static_cast<float>(ratio))};
+}

@@ -1,0 +1,76 @@
+#include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
+
+#include "ZQClient/data/channel/ChannelPageStruct.h"
+#include "ZQClient/frame/browse/CardGrid.h"
+#include "ZQClient/ui/cards/AlbumBox.h"
+
+namespace {
+
+constexpr CardColumns kColumns[] = {{1920, 5}, {1280, 4}, {0, 3}};
+constexpr double kShareOfWidth = 0.55; // of the covered window
+constexpr int kGap = 24;
+constexpr int kAround = 40;
+constexpr int kRankStrip = 30;
+
+} // namespace
+
+void CChannelMoreAlbumWindow::InitWindow()
+{
+    ui::Box* root = GetRoot();
+    auto* close = root->FindSubControl<ui::Button>(L"wnd_close");
+    title_ = root->FindSubControl<ui::Label>(L"title");
+    scrollbox_ = root->FindSubControl<ui::VScrollableBox>(L"scrollbox");
+    client_ = root->FindSubControl<ui::TileBox>(L"client");
+    if (!close || !title_ || !scrollbox_ || !client_)
+        return;
+    close->AttachClick([this](ui::EventArgs*) { return OnCloseBtnClicked(); });
+    scrollbox_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return OnScrollChange(); });
+}
+
+bool CChannelMoreAlbumWindow::OnCloseBtnClicked()
+{
+    if (const auto on_close = on_close_)
+        on_close();
+    return true;
+}
+
+LRESULT CChannelMoreAlbumWindow::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
+{
+    OnCloseBtnClicked();
+    return 0;
+}
+
+bool CChannelMoreAlbumWindow::OnScrollChange()
+{
+    for (ui::Control* item : client_->GetItems())
+        if (auto* card = dynamic_cast<CAlbumBox*>(item))
+            card->HandlePosterImage();
+    return true;
+}
+
+void CChannelMoreAlbumWindow::FillAlbums(int covered_width, const channel::HomeSectionStruct& section,
+                                         const CCustomBaseBox& row, std::function<void()> on_close)
+{
+    if (!title_ || !client_)
+        return;
+    on_close_ = std::move(on_close);
+    client_->RemoveAll();
+    scrollbox_->SetScrollPosY(0);
+    title_->SetText(section.homeSectionName);
+
+    const int columns = CountColumns(kColumns, covered_width);
+    const int room = static_cast<int>(covered_width * kShareOfWidth) - kAround;
+    const ui::CSize size = FitCard(room, columns, kGap, kPosterRatio);
+    client_->SetAttribute(L"columns", std::to_wstring(columns));
+    for (int index = 0; const channel::AlbumStruct& album : section.recommendContentVOList) {
+        auto* card = new CAlbumBox;
+        client_->Add(card);
+        card->SetAlbumData(album);
+        const bool ranked = card->HasRankInfo();
+        card->ShowRankInfo(ranked);
+        card->SetItemSize({size.cx, size.cy + (ranked ? kRankStrip : 0)});
+        card->SetVerAlignType(ui::VerAlign::Top);
+        card->CopyContext(row);
+        card->SetSourceLocation(index++);
+    }
+}

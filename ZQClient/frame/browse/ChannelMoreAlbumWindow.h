@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+
+#include "uikit/controls/Label.h"
+#include "uikit/controls/ScrollableBox.h"
+#include "uikit/core/WindowImplBase.h"
+
+class CCustomBaseBox;
+namespace channel {
+struct HomeSectionStruct;
+}
+
+// All titles of a row, as a grid. It is only hidden when it is closed, and serves the next row.
+class CChannelMoreAlbumWindow : public ui::WindowImplBaseSysCmdCloseThis {
+public:
+    // The width is that of the window that it covers. The cards tell where the row was shown.
+    void FillAlbums(int covered_width, const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
+                    std::function<void()> on_close);
+
+    std::wstring GetSkinFolder() const override { return L"main"; }
+    std::wstring GetSkinFile() const override { return L"ChannelMoreAlbumUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"ChannelMoreAlbumWindow"; }
+
+protected:
+    void InitWindow() override;
+    LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+
+private:
+    bool OnCloseBtnClicked();
+    bool OnScrollChange();
+
+    std::function<void()> on_close_;
+    ui::Label* title_ = nullptr;
+    ui::VScrollableBox* scrollbox_ = nullptr;
+    ui::TileBox* client_ = nullptr;
+};

@@ -1,0 +1,34 @@
+#include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
+
+#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/frame/shell/WindowTools.h"
+#include "uikit/controls/Button.h"
+
+namespace {
+
+constexpr int kLongestText = 1024;
+constexpr int kAroundTexts = 40;
+constexpr int kHeight = 34;
+
+} // namespace
+
+void CChannelNetDisconnectPopWnd::InitWindow()
+{
+    auto* refresh = GetRoot()->FindSubControl<ui::ButtonBox>(L"refresh");
+    auto* reason = GetRoot()->FindSubControl<ui::Label>(L"label1");
+    auto* action = GetRoot()->FindSubControl<ui::Label>(L"label2");
+    if (!refresh || !reason || !action)
+        return;
+    refresh->AttachClick([this](ui::EventArgs*) { return OnRefreshClicked(); });
+    SetInitSize(FitLabelToText(*reason, kLongestText).cx + FitLabelToText(*action, kLongestText).cx + kAroundTexts,
+                kHeight);
+}
+
+bool CChannelNetDisconnectPopWnd::OnRefreshClicked()
+{
+    if (CMainInterface* main = GetMainInterface()) {
+        main->RefreshCurrentPage();
+        main->HideChannelNetDisconnectWnd();
+    }
+    return true;
+}

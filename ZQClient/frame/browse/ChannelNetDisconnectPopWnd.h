@@ -1,0 +1,17 @@
+#pragma once
+
+#include "uikit/core/WindowImplBase.h"
+
+// A strip above the lower edge of the main window: the page did not load, try again.
+class CChannelNetDisconnectPopWnd : public ui::WindowImplBase {
+public:
+    std::wstring GetSkinFolder() const override { return L"main"; }
+    std::wstring GetSkinFile() const override { return L"ChannelNetDisconnectUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"ChannelNetDisconnectWndClass"; }
+
+protected:
+    void InitWindow() override;
+
+private:
+    bool OnRefreshClicked();
+};

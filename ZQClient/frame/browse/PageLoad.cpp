@@ -1,0 +1,96 @@
+#include "ZQClient/frame/browse/PageLoad.h"
+
+#include <utility>
+
+#include "ZQClient/frame/shell/MainInterface.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "utility/Time.h"
+
+namespace {
+
+constexpr std::uint64_t kPatience = 5000;        // milliseconds
+constexpr std::int64_t kBeforeNextTry = 200'000; // microseconds
+
+std::uint32_t last_number = 0;
+
+} // namespace
+
+void CPageLoad::Start(Steps steps)
+{
+    CMainInterface* main = GetMainInterface();
+    if (!steps.with_toast)
+        Stop();
+    steps_ = std::move(steps);
+    number_ = ++last_number;
+    started_ = utility::time::GetTickCountInMS();
+    if (steps_.with_toast && main) {
+        has_toast_ = main->ShowLoadingToast(true, ToWeakCallback([this, number = number_] {
+                                                if (number == number_)
+                                                    OnToastClosed();
+                                            }));
+    }
+    Ask();
+}
+
+void CPageLoad::Stop()
+{
+    number_ = 0;
+    steps_ = {};
+    CMainInterface* main = std::exchange(has_toast_, false) ? GetMainInterface() : nullptr;
+    if (main)
+        main->CloseLoadingToast();
+}
+
+// The toast is gone already.
+void CPageLoad::OnToastClosed()
+{
+    has_toast_ = false;
+    const auto give_up = std::move(steps_.give_up);
+    Stop();
+    if (give_up)
+        give_up();
+}
+
+void CPageLoad::Ask()
+{
+    const auto ask = steps_.ask; // may end this load
+    ask(ToWeakCallback([this, number = number_](const std::string& answer) {
+        if (number == number_)
+            OnAnswer(answer);
+    }));
+}
+
+bool CPageLoad::IsLate() const
+{
+    return utility::time::GetTickCountInMS() - started_ >= kPatience;
+}
+
+void CPageLoad::OnAnswer(const std::string& answer)
+{
+    if (answer.empty() && !IsLate()) {
+        nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback([this, number = number_] {
+                                           if (number == number_)
+                                               Ask();
+                                       }),
+                                       kBeforeNextTry);
+        return;
+    }
+
+    // Showing the answer may start the next load, or destroy the page.
+    number_ = 0;
+    const bool has_toast = std::exchange(has_toast_, false);
+    const Steps steps = std::exchange(steps_, {});
+    bool is_shown = false;
+    if (answer.empty())
+        steps.fail();
+    else
+        is_shown = steps.show(answer);
+
+    CMainInterface* main = has_toast ? GetMainInterface() : nullptr;
+    if (!main)
+        return;
+    if (answer.empty())
+        main->DropLastRefreshRecord();
+    const wchar_t* newest = steps.announce_newest ? L"STRID_CUR_IS_NEWEST" : L"";
+    main->HideLoadingToastAndShowTipToast(is_shown ? newest : L"STRID_NETWORK_FAILED");
+}

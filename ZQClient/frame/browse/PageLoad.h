@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "platform/nbase/WeakCallback.h"
+
+// One load of a page, the same for every page: ask the service, try again for five seconds, show what came or say that
+// nothing did. It looks after the loading toast too.
+//
+//     load_.Start({.ask = [token](auto answer) { CDataCenter::GetInstance().RequestMyReserveList(token, answer); },
+//                  .show = [this](const std::string& answer) { return Fill(answer); },
+//                  .fail = [this] { ShowFailure(); },
+//                  .with_toast = true});
+//
+// Only the load started last counts: what an earlier one asked for is dropped when it comes. UI thread.
+class CPageLoad : public nbase::SupportWeakCallback {
+public:
+    using Answer = std::function<void(const std::string& answer)>;
+
+    struct Steps {
+        std::function<void(Answer answer)> ask;              // sends the request
+        std::function<bool(const std::string& answer)> show; // false when it held nothing to show
+        std::function<void()> fail;                          // no answer for five seconds
+        std::function<void()> give_up;                       // may be missing: the viewer closed the loading toast
+        bool with_toast = false;
+        bool announce_newest = false; // the viewer asked for news: says that there is nothing newer
+    };
+
+    ~CPageLoad() override { Stop(); }
+
+    void Start(Steps steps);
+    void Stop(); // without a word
+    bool IsRunning() const { return number_ != 0; }
+
+private:
+    void Ask();
+    void OnAnswer(const std::string& answer);
+    void OnToastClosed();
+    bool IsLate() const;
+
+    Steps steps_;
+    std::uint32_t number_ = 0; // of the load that runs
+    std::uint64_t started_ = 0;
+    bool has_toast_ = false;
+};

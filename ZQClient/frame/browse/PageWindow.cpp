@@ -1,0 +1,41 @@
+#include "ZQClient/frame/browse/PageWindow.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "ZQClient/data/channel/NavigatorStruct.h"
+
+namespace {
+
+struct PageMaker {
+    const char* content_type; // or a part of it
+    CPageWindow* (*make)(const channel::ChannelNavigatorStruct& item);
+};
+
+// The first that fits counts. A channel whose page is not there yet has to stay out of the service's answer.
+const std::vector<PageMaker>& PageMakers()
+{
+    static const std::vector<PageMaker> makers{};
+    return makers;
+}
+
+const PageMaker* FindMaker(const std::string& content_type)
+{
+    const auto& makers = PageMakers();
+    const auto maker = std::ranges::find_if(
+        makers, [&](const PageMaker& maker) { return content_type.find(maker.content_type) != std::string::npos; });
+    return maker == makers.end() ? nullptr : &*maker;
+}
+
+} // namespace
+
+CPageWindow* MakePageWindow(const channel::ChannelNavigatorStruct& item)
+{
+    const PageMaker* maker = FindMaker(item.redirectContentType);
+    return maker ? maker->make(item) : nullptr;
+}
+
+bool HasPageWindow(const std::string& content_type)
+{
+    return FindMaker(content_type) != nullptr;
+}

@@ -38,9 +38,6 @@ namespace {
 constexpr UINT kPageWindowStyle = WS_CHILD | WS_CLIPSIBLINGS;
 constexpr UINT UWM_SUBSCRIBE_RESULT = 0x8069; // wParam 1: subscribed, 2: not any more
 
-constexpr std::uintptr_t kBannerTimer = 103;
-constexpr int kBannerPeriod = 3000;
-
 constexpr int kOptionHeight = 56;
 constexpr int kRowMargin = 144; // the navigation bar
 constexpr int kBannerMargin = 120;
@@ -750,7 +747,7 @@ void CMainFrameChannel::ShowFollowingOption(bool signed_in, const std::string& t
 {
     following_option_->SetVisible(signed_in && has_binge_watching_);
     if (signed_in && !has_binge_watching_)
-        CDataCenter::GetInstance().RequestBingeWatchingForPlayer(
+        CDataCenter::GetInstance().RequestBingeWatching(
             token, ToWeakCallback([this, token](const std::string& answer) {
                 if (token != GetToken() ||
                     channel::following_relate_list_parser::ParseFollowingListData(answer).empty())

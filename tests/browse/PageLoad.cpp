@@ -1,0 +1,139 @@
+#include "ZQClient/frame/browse/PageLoad.h"
+
+#include <doctest/doctest.h>
+
+#include <chrono>
+#include <optional>
+#include <thread>
+
+#include "tests/support/ClientThreads.h"
+#include "tests/support/MainWindow.h"
+
+namespace {
+
+class MainWindow : public EmptyMainWindow {
+public:
+    bool ShowLoadingToast(bool, std::function<void()> on_close) override
+    {
+        toast = std::move(on_close);
+        return true;
+    }
+    void CloseLoadingToast() override { toast.reset(); }
+    void HideLoadingToastAndShowTipToast(const std::wstring& text) override
+    {
+        toast.reset();
+        tip = text;
+    }
+
+    std::optional<std::function<void()>> toast;
+    std::wstring tip;
+};
+
+// A page and the service that it asks. Everything happens on the UI thread.
+struct Page {
+    CPageLoad load;
+    std::vector<CPageLoad::Answer> asked;
+    std::vector<std::string> shown;
+    int failures = 0;
+    int given_up = 0;
+
+    void Start(bool with_toast = true)
+    {
+        load.Start({.ask = [this](CPageLoad::Answer answer) { asked.push_back(std::move(answer)); },
+                    .show =
+                        [this](const std::string& answer) {
+                            shown.push_back(answer);
+                            return answer != "nothing";
+                        },
+                    .fail = [this] { ++failures; },
+                    .give_up = [this] { ++given_up; },
+                    .with_toast = with_toast,
+                    .announce_newest = true});
+    }
+};
+
+MainWindow& TheMainWindow()
+{
+    static MainWindow window;
+    static const bool registered = CInterfaceComponent::GetInstance().Register("main", &window);
+    (void)registered;
+    window.toast.reset();
+    window.tip.clear();
+    return window;
+}
+
+void Wait(int milliseconds)
+{
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+}
+
+} // namespace
+
+TEST_CASE("Only the answer to the newest load is shown")
+{
+    ClientThreads::Start();
+    ClientThreads::OnUi([] {
+        MainWindow& window = TheMainWindow();
+        Page page;
+        page.Start();
+        page.Start(false);
+        CHECK_FALSE(window.toast); // its load is over
+        page.asked[1]("second");
+        page.asked[0]("first");
+        CHECK(page.shown == std::vector<std::string>{"second"});
+
+        page.Start();
+        CHECK(window.toast);
+        page.asked[2]("third");
+        CHECK_FALSE(window.toast);
+        CHECK(window.tip == L"STRID_CUR_IS_NEWEST");
+        page.Start();
+        page.asked[3]("nothing");
+        CHECK(window.tip == L"STRID_NETWORK_FAILED");
+    });
+}
+
+TEST_CASE("A load that the viewer gives up between two tries is over")
+{
+    ClientThreads::Start();
+    Page* page = nullptr;
+    ClientThreads::OnUi([&] {
+        MainWindow& window = TheMainWindow();
+        page = new Page;
+        page->Start();
+        page->asked[0]("");
+        const auto close = *window.toast;
+        window.toast.reset();
+        close();
+        CHECK(page->given_up == 1);
+    });
+    Wait(400);
+    ClientThreads::OnUi([&] {
+        CHECK(page->asked.size() == 1);
+        CHECK_FALSE(page->load.IsRunning());
+        delete page;
+    });
+}
+
+TEST_CASE("A load tries again for five seconds, then it has failed")
+{
+    ClientThreads::Start();
+    Page* page = nullptr;
+    ClientThreads::OnUi([&] {
+        TheMainWindow();
+        page = new Page;
+        page->Start();
+        page->asked[0]("");
+    });
+    Wait(400);
+    ClientThreads::OnUi([&] { CHECK(page->asked.size() == 2); });
+    Wait(4800);
+    ClientThreads::OnUi([&] {
+        MainWindow& window = TheMainWindow();
+        CHECK(page->failures == 0);
+        page->asked[1]("");
+        CHECK(page->failures == 1);
+        CHECK(window.tip == L"STRID_NETWORK_FAILED");
+        delete page;
+    });
+}

@@ -80,10 +80,10 @@ bool CMainFrameBaseAndInit::IsNotThereYet(const char* operation)
 
 bool CMainFrameBaseAndInit::Start()
 {
+    if (!domain_config_answered_)
+        RequestDomainConfig(); // first, so that the service works while the splash is drawn
     if (!starting_window_)
         StartWithStartingWnd();
-    if (!domain_config_answered_)
-        RequestDomainConfig();
     return domain_config_answered_;
 }
 

@@ -44,6 +44,8 @@ constexpr int kBannerMargin = 120;
 constexpr int kBannerGap = 12;
 constexpr int kCaptionHeight = 64;
 
+constexpr std::int64_t kBetweenRows = 30'000; // microseconds: time to draw what is seen
+
 constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
 constexpr int kAroundCards = 152;
 constexpr int kCardGap = 16;
@@ -520,6 +522,7 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     platform::KillTimer(GetHWND(), kBannerTimer);
     const int scroll_position = keep_scroll_position ? list.GetScrollPos().cy : 0;
     rows_.TakeBack(list);
+    rows_below_.clear();
 
     if (IsEmpty(page)) {
         list.Add(new CEmptyPageBox);
@@ -533,8 +536,16 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     caption_box_placeholder_->SetFadeVisible(!has_banner);
     if (has_banner)
         AddBanner(list, *item, first);
-    for (const channel::HomeSectionStruct& section : page.recommendItems)
-        AddChannelRow(list, *item, section);
+
+    int missing = scroll_position + GetWindowPos().GetHeight();
+    rows_below_page_ = current_page_;
+    for (const channel::HomeSectionStruct& section : page.recommendItems) {
+        if (missing > 0)
+            missing -= AddChannelRow(list, *item, section);
+        else
+            rows_below_.push_back(section);
+    }
+    AddRowsBelow();
 
     if (scroll_position > 0)
         GetRoot()->SetPos(GetRoot()->GetPos());
@@ -567,8 +578,8 @@ CBannerBox* CMainFrameChannel::AddBanner(ui::ListBox& list, const ChannelNavigat
     return banner;
 }
 
-void CMainFrameChannel::AddChannelRow(ui::ListBox& list, const ChannelNavigatorStruct& item,
-                                      const channel::HomeSectionStruct& section)
+int CMainFrameChannel::AddChannelRow(ui::ListBox& list, const ChannelNavigatorStruct& item,
+                                     const channel::HomeSectionStruct& section)
 {
     static const std::map<std::string, CCustomBaseBox::Kind> kinds{{"SINGLE_ALBUM", CCustomBaseBox::AlbumRow},
                                                                    {kComingSoonContent, CCustomBaseBox::SubscribeRow},
@@ -576,7 +587,7 @@ void CMainFrameChannel::AddChannelRow(ui::ListBox& list, const ChannelNavigatorS
     const auto kind = kinds.find(section.homeSectionType);
     CHCacheCardBox* row = kind == kinds.end() ? nullptr : AddRow(list, kind->second, section);
     if (!row)
-        return;
+        return 0;
     row->SetAttribute(L"padding", L"0,0,24,0");
     row->SetMargin({kRowMargin, 0, 0, 0});
     row->SetSourcePage(kHomePage);
@@ -586,6 +597,24 @@ void CMainFrameChannel::AddChannelRow(ui::ListBox& list, const ChannelNavigatorS
     row->SetSourceSectionPrefix(std::to_string(section.homeSectionId));
     row->SetCardData(section);
     row->LayoutCards(card_size_, columns_);
+    return row->GetFixedHeight();
+}
+
+void CMainFrameChannel::AddRowsBelow()
+{
+    if (rows_below_.empty())
+        return;
+    row_timer_.Cancel();
+    nbase::PostDelayedTaskToThread(uthread::UI, row_timer_.ToWeakCallback([this] {
+        const ChannelNavigatorStruct* item = FindItem(rows_below_page_);
+        const auto channel = channels_.find(rows_below_page_);
+        if (!item || channel == channels_.end() || rows_below_.empty())
+            return;
+        AddChannelRow(*channel->second.list, *item, rows_below_.front());
+        rows_below_.pop_front();
+        AddRowsBelow();
+    }),
+                                   kBetweenRows);
 }
 
 bool CMainFrameChannel::OnChannelScrollChange(ui::EventArgs*)

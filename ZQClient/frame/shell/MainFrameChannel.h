@@ -1,9 +1,11 @@
 #pragma once
 
+#include <deque>
 #include <map>
 #include <optional>
 #include <vector>
 
+#include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/frame/browse/PageWindow.h"
 #include "ZQClient/frame/browse/RefreshLimit.h"
@@ -99,8 +101,9 @@ private:
     // ---- The rows of a channel
     CBannerBox* AddBanner(ui::ListBox& list, const channel::ChannelNavigatorStruct& item,
                           const channel::HomeSectionStruct& section);
-    void AddChannelRow(ui::ListBox& list, const channel::ChannelNavigatorStruct& item,
-                       const channel::HomeSectionStruct& section);
+    int AddChannelRow(ui::ListBox& list, const channel::ChannelNavigatorStruct& item,
+                      const channel::HomeSectionStruct& section); // its height
+    void AddRowsBelow();
     void ShowCaptionOverBanner(bool transparent);
     bool CalculateAlbumItemSize(int width, double ratio);
     void ResizeChannelCardRows();
@@ -129,6 +132,11 @@ private:
     bool navigator_ok_ = false;
     bool navigator_built_ = false;
     bool has_binge_watching_ = false; // the signed-in viewer follows something
+
+    // The page that was loaded last shows at once what fits the window; these rows follow one by one.
+    std::deque<channel::HomeSectionStruct> rows_below_;
+    int rows_below_page_ = NO_PAGE;
+    nbase::WeakCallbackFlag row_timer_;
 
     ui::CSize card_size_;
     int columns_ = 5;

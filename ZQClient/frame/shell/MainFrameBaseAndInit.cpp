@@ -184,6 +184,10 @@ void CMainFrameBaseAndInit::CreateMainFrame()
                            false)) {
         unsetenv(kFailedStarts);
         CenterWindow();
+        if (Environment().launch_mode != LAUNCH_FILE_OPEN) {
+            ShowNormal();
+            Paint(); // or what lay there before would shine through until the loop runs
+        }
         return;
     }
     if (FailedStarts() >= kMostFailedStarts) {
@@ -283,12 +287,6 @@ bool CMainFrameBaseAndInit::InitWnd()
     const int height = static_cast<int>(std::lround(monitor.GetHeight() * kShareOfMonitor));
     if (width && height)
         platform::SetWindowPos(GetHWND(), nullptr, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER);
-    if (Environment().launch_mode == LAUNCH_FILE_OPEN) {
-        RememberZoomed();
-        HideToTray();
-    } else {
-        ShowNormal();
-    }
     return true;
 }
 

@@ -78,7 +78,7 @@ protected:
     virtual bool OnCreated();
     virtual bool InitControls(); // finds the controls of the skin and attaches their handlers
     virtual bool RegisterInterfaces();
-    virtual bool InitWnd(); // size and first showing
+    virtual bool InitWnd(); // the size; it shows when all of it stands
     virtual bool StartServices();
     virtual void InitWnd_NeedNet() {}
 

@@ -261,6 +261,7 @@ bool CMainFrameChannel::LoadChannelNavigator()
 ui::Option* CMainFrameChannel::AddChannelOption(const ChannelNavigatorStruct& item)
 {
     auto* option = new ui::Option;
+    option->SetName(L"navigator_" + std::to_wstring(item.id));
     channel_list_box_->Add(option);
     option->ApplyClass(L"channel_opt");
     if (ui::UiResources::IsChinese())

@@ -1,0 +1,106 @@
+// What a viewer feels of the client, with its service on the same machine and its pictures already drawn.
+
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "tests/e2e/Viewer.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+double Milliseconds(Clock::duration time)
+{
+    return std::chrono::duration<double, std::milli>(time).count();
+}
+
+void Wait(int milliseconds)
+{
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+}
+
+// From the start of the process until the posters of the first page look as they stay.
+double MeasureStart(e2e::Viewer& viewer)
+{
+    constexpr RECT posters{160 + 144, 90 + 815, 160 + 1570, 90 + 890};
+    struct Look {
+        double time;
+        std::vector<std::uint32_t> pixels;
+    };
+    std::vector<Look> looks;
+    const Clock::time_point start = Clock::now();
+    e2e::Client client;
+    while (Clock::now() - start < std::chrono::seconds(4)) {
+        std::vector<std::uint32_t> pixels = viewer.screen.Look(posters).pixels;
+        if (looks.empty() || looks.back().pixels != pixels)
+            looks.push_back({Milliseconds(Clock::now() - start), std::move(pixels)});
+        Wait(5);
+    }
+    return looks.back().time;
+}
+
+double ProcessorSeconds(pid_t process)
+{
+    std::ifstream file("/proc/" + std::to_string(process) + "/stat");
+    std::string field;
+    double ticks = 0;
+    for (int i = 1; i <= 15 && file >> field; ++i)
+        if (i >= 14)
+            ticks += std::stod(field);
+    return ticks / static_cast<double>(sysconf(_SC_CLK_TCK));
+}
+
+double ResidentMegabytes(pid_t process)
+{
+    std::ifstream file("/proc/" + std::to_string(process) + "/statm");
+    double pages = 0;
+    file >> pages >> pages;
+    return pages * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1048576;
+}
+
+void Print(const char* name, double value, const char* unit)
+{
+    std::printf("%s %.1f %s\n", name, value, unit);
+    std::fflush(stdout);
+}
+
+} // namespace
+
+int main()
+{
+    char home[] = "/tmp/vemo-bench-XXXXXX";
+    setenv("HOME", mkdtemp(home), 1);
+    for (const char* variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
+        setenv(variable, (std::string(home) + "/" + variable).c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", home, 1);
+    {
+        e2e::Viewer viewer;
+        const std::filesystem::path album = std::string(home) + "/XDG_DATA_HOME/vemo/album";
+        MeasureStart(viewer); // the service draws the pictures
+        std::filesystem::remove_all(album);
+        Print("start_cold_ms", MeasureStart(viewer), "ms");
+        Print("start_warm_ms", MeasureStart(viewer), "ms");
+
+        e2e::Client client;
+        viewer.MainWindow();
+        Wait(3000);
+        const double before = ProcessorSeconds(client.Id());
+        Wait(10000);
+        Print("idle_cpu_percent", (ProcessorSeconds(client.Id()) - before) * 10, "%");
+        for (int round = 0; round < 2; ++round)
+            for (const char* channel : {"103", "104", "105", "106", "101"}) {
+                viewer.Click(std::string("navigator_") + channel);
+                Wait(1500);
+            }
+        Print("memory_mb", ResidentMegabytes(client.Id()), "MB");
+    }
+    std::filesystem::remove_all(home);
+}

@@ -1,0 +1,123 @@
+#include <doctest/doctest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include <boost/json.hpp>
+
+#include "ZQClient/data/local/LocalData.h"
+#include "tests/e2e/Viewer.h"
+#include "utility/FileSystem.h"
+
+namespace {
+
+// The first title of the page, once it has one.
+std::string FirstTitle(const e2e::Viewer& viewer)
+{
+    std::string title;
+    e2e::WaitUntil([&] { return !(title = viewer.reader.Find("title", 0).Text()).empty(); }, 10000);
+    return title;
+}
+
+bool ShowChannel(e2e::Viewer& viewer, const std::string& id)
+{
+    return viewer.Click("navigator_" + id);
+}
+
+bool IsCovered(const e2e::Viewer& viewer)
+{
+    return static_cast<bool>(viewer.reader.Find("tip", 0)); // of the loading toast
+}
+
+} // namespace
+
+TEST_CASE("Whoever changes channels quickly never sees the wrong page")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    const std::string featured = FirstTitle(viewer);
+    REQUIRE_FALSE(featured.empty());
+
+    // The page that was asked for first comes last.
+    const int before = viewer.service.CountRequests("/home/pc/getHome");
+    viewer.service.Spoil(R"({"path": "/home/pc/getHome", "times": 2, "overtaken": true})");
+    REQUIRE(ShowChannel(viewer, "105"));
+    REQUIRE(ShowChannel(viewer, "106"));
+    REQUIRE(viewer.service.WaitForRequest("/home/pc/getHome", before + 2));
+    const std::string shows = FirstTitle(viewer);
+    CHECK_FALSE(e2e::WaitUntil([&] { return FirstTitle(viewer) != shows; }, 1000));
+
+    REQUIRE(ShowChannel(viewer, "105"));
+    CHECK(e2e::WaitUntil([&] { return FirstTitle(viewer) != shows; }));
+    REQUIRE(ShowChannel(viewer, "106"));
+    CHECK(e2e::WaitUntil([&] { return FirstTitle(viewer) == shows; }));
+    REQUIRE(ShowChannel(viewer, "101"));
+    CHECK(e2e::WaitUntil([&] { return FirstTitle(viewer) == featured; }));
+}
+
+TEST_CASE("A page that cannot be loaded says so, and comes when the service is back")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    const std::string title = FirstTitle(viewer);
+
+    viewer.service.Stop();
+    REQUIRE(viewer.Click("main_refresh_btn"));
+    CHECK(viewer.reader.Find("tip"));
+    CHECK(viewer.reader.Find("label2", 15000)); // "Try again"
+    CHECK(e2e::WaitUntil([&] { return !IsCovered(viewer); }));
+
+    viewer.service.Start();
+    REQUIRE(viewer.Click("label2"));
+    CHECK(FirstTitle(viewer) == title);
+    CHECK(e2e::WaitUntil([&] { return !IsCovered(viewer); }));
+    CHECK(ShowChannel(viewer, "104"));
+    CHECK(e2e::WaitUntil([&] { return FirstTitle(viewer) != title; }));
+}
+
+TEST_CASE("Who was signed in is signed in again after a start, with a new token")
+{
+    e2e::Viewer viewer;
+    const boost::json::value account =
+        boost::json::parse(viewer.service.Control("sign-in", R"({"email": "mira@example.org"})"));
+    login::SavedUserInfo user;
+    user.userId = account.at("userId").to_number<std::uint64_t>();
+    user.token = account.at("token").as_string();
+    user.accountType = 0;
+    const std::wstring database = utility::fs::FileSystem::get_appdata_dir() + L"zqclient.db";
+    std::filesystem::create_directories(utility::fs::FileSystem::get_appdata_dir());
+    REQUIRE(CLocalData(database).SaveUser(user));
+
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    CHECK(viewer.service.WaitForRequest("/auth/pc/userInfo"));
+    login::SavedUserInfo saved;
+    CHECK(e2e::WaitUntil([&] { return CLocalData(database).LoadUser(saved) && !saved.name.empty(); }));
+    CHECK(saved.userId == user.userId);
+    CHECK(saved.account == "mira@example.org");
+    CHECK(saved.token != user.token);
+    CHECK(viewer.reader.Find("main_login_btn"));
+
+    // The pages are this viewer's own.
+    CHECK(e2e::WaitUntil([&] {
+        const std::string requests = viewer.service.Control("requests?path=/home/pc/getHome");
+        return requests.find(std::to_string(user.userId)) != std::string::npos;
+    }));
+}
+
+TEST_CASE("In Arabic the whole window is mirrored")
+{
+    e2e::Viewer viewer;
+    std::filesystem::create_directories(utility::fs::FileSystem::get_appdata_dir());
+    std::ofstream(std::filesystem::path(utility::fs::FileSystem::get_appdata_dir()) / "VemoClient.json")
+        << R"({"lang": {"tag": "ar"}})";
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    REQUIRE_FALSE(FirstTitle(viewer).empty());
+    const RECT window = viewer.reader.Find("main_frame").Place();
+    CHECK(viewer.reader.Find("navigator_101").Place().right == window.right);
+    CHECK(viewer.reader.Find("main_close_btn").Place().left < window.left + 100);
+    CHECK(viewer.reader.Find("title").Place().left > (window.left + window.right) / 2);
+}

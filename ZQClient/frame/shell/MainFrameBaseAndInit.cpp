@@ -186,7 +186,9 @@ void CMainFrameBaseAndInit::CreateMainFrame()
         CenterWindow();
         if (Environment().launch_mode != LAUNCH_FILE_OPEN) {
             ShowNormal();
-            Paint(); // or what lay there before would shine through until the loop runs
+            // Or what lay there before would shine through until the loop runs.
+            Paint();
+            platform::UpdateWindow(other_page_client_->GetAttachedWindow());
         }
         return;
     }

@@ -434,9 +434,14 @@ void CMainFrameChannel::ShowChannelLoadingPage()
 
 void CMainFrameChannel::AttachPage(HWND window)
 {
-    GetRoot()->SetPos(GetRoot()->GetPos()); // the window needs the place that it is about to get
+    LayoutNow(); // the window needs the place that it is about to get
     other_page_client_->AttachWindow(window);
     other_page_client_->Show();
+}
+
+void CMainFrameChannel::LayoutNow()
+{
+    GetRoot()->SetPos(platform::GetClientRect(GetHWND()));
 }
 
 CMainFrameChannel::ChannelPage* CMainFrameChannel::CurrentChannel()
@@ -549,7 +554,7 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     AddRowsBelow();
 
     if (scroll_position > 0)
-        GetRoot()->SetPos(GetRoot()->GetPos());
+        LayoutNow();
     list.SetScrollPosY(scroll_position);
     OnChannelScrollChange(nullptr);
     other_page_client_->Hide();

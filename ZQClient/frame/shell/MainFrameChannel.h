@@ -94,6 +94,7 @@ private:
     bool CreateCategoryPage();
     void ShowChannelLoadingPage();
     void AttachPage(HWND window);
+    void LayoutNow();
     void SetCurrentPageId(int page_id);
     ChannelPage* CurrentChannel();
     CPageWindow* CurrentPageWindow();

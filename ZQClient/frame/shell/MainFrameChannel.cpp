@@ -531,7 +531,9 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     rows_below_.clear();
 
     if (IsEmpty(page)) {
-        list.Add(new CEmptyPageBox);
+        auto* nothing = new CEmptyPageBox;
+        nothing->SetMargin({kRowMargin, 0, 0, 0});
+        list.Add(nothing);
         caption_box_placeholder_->SetFadeVisible(true);
         other_page_client_->Hide();
         SendErrorEvent("首页无内容");

@@ -91,7 +91,7 @@ int main()
 
         e2e::Client client;
         viewer.MainWindow();
-        Wait(3000);
+        Wait(27000); // the banner has gone round once
         const double before = ProcessorSeconds(client.Id());
         Wait(10000);
         Print("idle_cpu_percent", (ProcessorSeconds(client.Id()) - before) * 10, "%");

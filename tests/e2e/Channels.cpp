@@ -5,6 +5,7 @@
 
 #include <boost/json.hpp>
 
+#include "ZQClient/data/env/ClientSettings.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "tests/e2e/Viewer.h"
 #include "utility/FileSystem.h"
@@ -39,9 +40,9 @@ TEST_CASE("Whoever changes channels quickly never sees the wrong page")
     const std::string featured = FirstTitle(viewer);
     REQUIRE_FALSE(featured.empty());
 
-    // The page that was asked for first comes last.
+    // The answer for the first page comes when the viewer has left it.
     const int before = viewer.service.CountRequests("/home/pc/getHome");
-    viewer.service.Spoil(R"({"path": "/home/pc/getHome", "times": 2, "overtaken": true})");
+    viewer.service.Spoil(R"({"path": "/home/pc/getHome", "times": 1, "delay": 1500})");
     REQUIRE(ShowChannel(viewer, "105"));
     REQUIRE(ShowChannel(viewer, "106"));
     REQUIRE(viewer.service.WaitForRequest("/home/pc/getHome", before + 2));
@@ -111,8 +112,10 @@ TEST_CASE("In Arabic the whole window is mirrored")
 {
     e2e::Viewer viewer;
     std::filesystem::create_directories(utility::fs::FileSystem::get_appdata_dir());
+    env::ClientSettings settings;
+    settings.lang.tag = "ar";
     std::ofstream(std::filesystem::path(utility::fs::FileSystem::get_appdata_dir()) / "VemoClient.json")
-        << R"({"lang": {"tag": "ar"}})";
+        << env::SerializeSettings(settings);
     e2e::Client client;
     REQUIRE(viewer.MainWindow());
     REQUIRE_FALSE(FirstTitle(viewer).empty());

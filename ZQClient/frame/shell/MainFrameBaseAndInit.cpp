@@ -10,7 +10,7 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
+#include "ZQClient/frame/player/PlayerWindow.h"
 #include "ZQClient/frame/shell/ModalWindow.h"
 #include "ZQClient/frame/shell/StartingWindow.h"
 #include "ZQClient/frame/shell/TrayMenuWindow.h"
@@ -224,6 +224,7 @@ void CMainFrameBaseAndInit::InitWindow()
         return;
     is_initialised_ = true;
     loading_box_->SetFadeVisible(true);
+    RunLater(0, [] { CPlayerWindow::CreateHidden(); }); // after the main window has come up
     FinishNetInit();
 }
 

@@ -1,5 +1,7 @@
 // Scrolling a channel page of twenty rows at 1600 x 900.
 
+#include <cairo.h>
+
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -26,15 +28,26 @@ namespace {
 constexpr int kRows = 20;
 constexpr int kCards = 12;
 
-// The pictures lie in the cache already.
+// A poster as the picture server sends it.
+void DrawPoster(std::uint64_t number, const std::wstring& file)
+{
+    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, 382, 534);
+    cairo_t* cairo = cairo_create(surface);
+    cairo_pattern_t* sky = cairo_pattern_create_linear(0, 0, 382, 534);
+    cairo_pattern_add_color_stop_rgb(sky, 0, (number % 7) / 7.0, (number % 11) / 11.0, 0.6);
+    cairo_pattern_add_color_stop_rgb(sky, 1, 0.1, (number % 5) / 5.0, (number % 3) / 3.0);
+    cairo_set_source(cairo, sky);
+    cairo_paint(cairo);
+    cairo_surface_write_to_png(surface, utility::string::ws2s(file).c_str());
+    cairo_pattern_destroy(sky);
+    cairo_destroy(cairo);
+    cairo_surface_destroy(surface);
+}
+
+// Its pictures lie in the cache already.
 channel::ChannelPageStruct MakePage()
 {
-    std::vector<std::filesystem::path> posters;
-    const auto folder = FileSystem::GetCurrentProcessDirectory() + L"resources/themes/default/gallery/posters";
-    for (const auto& poster : std::filesystem::directory_iterator(folder))
-        posters.push_back(poster.path());
     std::filesystem::create_directories(FileSystem::get_album_cache_dir());
-
     channel::ChannelPageStruct page;
     for (int row = 0; row < kRows; ++row) {
         channel::HomeSectionStruct section;
@@ -46,9 +59,8 @@ channel::ChannelPageStruct MakePage()
             album.id = static_cast<std::uint64_t>(row * kCards + card + 1);
             album.title = L"A film with a long name " + std::to_wstring(album.id);
             album.score = 8.5F;
-            album.imageUrl = "https://pictures/" + std::to_string(album.id) + ".svg";
-            std::filesystem::copy_file(posters[album.id % posters.size()], PictureCachePath(album.imageUrl),
-                                       std::filesystem::copy_options::overwrite_existing);
+            album.imageUrl = "https://pictures/" + std::to_string(album.id) + ".png";
+            DrawPoster(album.id, PictureCachePath(album.imageUrl));
             section.recommendContentVOList.push_back(album);
         }
         page.recommendItems.push_back(section);
@@ -89,6 +101,7 @@ int main()
         }
     std::sort(frames.begin(), frames.end());
     std::printf("page_scroll_p95_ms %.2f ms\n", frames[frames.size() * 95 / 100]);
+    std::fflush(stdout);
     std::filesystem::remove_all(home);
-    std::_Exit(0);
+    std::_Exit(0); // the worker threads never end
 }

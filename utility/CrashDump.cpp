@@ -11,6 +11,7 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/nbase/SignalStack.h"
 #include "utility/Client.h"
 #include "utility/CoreFile.h"
 #include "utility/FileSystem.h"
@@ -152,13 +153,8 @@ void InstallCrashHandler()
     DeleteOldDumps();
     PrepareDumpName();
 
-    // So that an overflow of this thread's stack can be reported too.
-    static char handler_stack[64 * 1024];
-    stack_t stack = {};
-    if (sigaltstack(nullptr, &stack) == 0 && (stack.ss_flags & SS_DISABLE)) {
-        stack = {handler_stack, 0, sizeof handler_stack};
-        sigaltstack(&stack, nullptr);
-    }
+    static const auto& main_thread = *new nbase::SignalStack; // the others have one from their start
+    static_cast<void>(main_thread);
     for (int signal : kCrashSignals) {
         struct sigaction action = {};
         action.sa_sigaction = HandleCrash;

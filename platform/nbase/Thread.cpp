@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "platform/nbase/Loop.h"
+#include "platform/nbase/SignalStack.h"
 
 namespace nbase {
 
@@ -87,6 +88,7 @@ bool FrameworkThread::Start()
     try {
         native_->thread = std::thread([this, &started] {
             NameCurrentThread(name_);
+            const SignalStack signal_stack;
             Run([&started] { started.set_value(); });
         });
     } catch (const std::system_error&) {

@@ -13,6 +13,7 @@
 #include <sstream>
 #include <thread>
 
+#include "platform/nbase/Thread.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -45,7 +46,7 @@ std::string OutputOf(const std::string& command)
 // What a debugger shows of the newest dump.
 std::string Backtrace(const std::string& program, const std::string& dump)
 {
-    return OutputOf("gdb -batch -nx -ex 'bt' -ex 'thread apply all bt' " + program + " '" +
+    return OutputOf("gdb -batch -nx -ex 'bt 20' -ex 'thread apply all bt 20' " + program + " '" +
                     ws2s(FileSystem::get_dump_dir()) + dump + "' 2>&1");
 }
 
@@ -67,34 +68,65 @@ void WriteProgram(const std::string& file, const std::string& script)
 {
     *address = 1;
 }
+[[gnu::noinline, gnu::no_sanitize("undefined"), gnu::no_sanitize_address]] int NeverReturns(volatile int* from)
+{
+    volatile int room[1000];
+    room[0] = *from + 1;
+    return *from < 0 ? 0 : NeverReturns(room) + room[0];
+}
 [[gnu::noinline]] void MainWaits(std::thread& worker)
 {
     worker.join();
     poll(nullptr, 0, 0); // no tail call
 }
 
-} // namespace
+// Runs one of the test cases below in a process of its own, from a folder that has a report program.
+std::string CrashingProgram(const std::string& test_case)
+{
+    const std::string folder = std::string(std::getenv("HOME")) + "/programs";
+    std::filesystem::create_directories(folder);
+    std::filesystem::copy_file("/proc/self/exe", folder + "/program",
+                               std::filesystem::copy_options::overwrite_existing);
+    WriteProgram(folder + "/Tindrel", "echo $# > '" + folder + "/started'");
+    const std::string command = "VEMO_TEST_DATA='" + std::string(std::getenv("XDG_DATA_HOME")) + "' " + folder +
+                                "/program --no-skip --test-case='" + test_case + "' > /dev/null 2>&1";
+    CHECK(std::system(command.c_str()) != 0);
+    return folder;
+}
 
-// Run by the test below, in a process of its own.
-TEST_CASE("a program that crashes" * doctest::skip())
+void PrepareToCrash()
 {
     setenv("XDG_DATA_HOME", std::getenv("VEMO_TEST_DATA"), 1);
     InstallCrashHandler();
     utility::client::WriteClientID("ABC");
+}
+
+} // namespace
+
+TEST_CASE("a program that crashes" * doctest::skip())
+{
+    PrepareToCrash();
     std::thread worker([] { CrashInAWorker(nullptr); });
     MainWaits(worker);
 }
 
+TEST_CASE("a program whose stack overflows" * doctest::skip())
+{
+    PrepareToCrash();
+    struct Overflowing : nbase::FrameworkThread {
+        Overflowing() : FrameworkThread("worker") {}
+        void Init() override
+        {
+            volatile int first = 0;
+            NeverReturns(&first);
+        }
+    };
+    Overflowing().Start();
+}
+
 TEST_CASE("A crash leaves a dump that gdb opens and starts the report program")
 {
-    const std::string folder = std::string(std::getenv("HOME")) + "/programs";
-    std::filesystem::create_directories(folder);
-    std::filesystem::copy_file("/proc/self/exe", folder + "/program");
-    WriteProgram(folder + "/Tindrel", "echo $# > '" + folder + "/started'");
-    const std::string command = "VEMO_TEST_DATA='" + std::string(std::getenv("XDG_DATA_HOME")) + "' " + folder +
-                                "/program --no-skip --test-case='a program that crashes' > /dev/null 2>&1";
-    CHECK(std::system(command.c_str()) != 0);
-
+    const std::string folder = CrashingProgram("a program that crashes");
     const auto dumps = Dumps();
     REQUIRE(dumps.size() == 1);
     const utility::client::ClientVersion version = utility::client::GetClientVersion();
@@ -118,6 +150,15 @@ TEST_CASE("A crash leaves a dump that gdb opens and starts the report program")
     REQUIRE(first != std::string::npos);
     CHECK(trace.substr(first, trace.find('\n', first) - first).find("CrashInAWorker") != std::string::npos);
     CHECK(trace.find("MainWaits") != std::string::npos);
+}
+
+TEST_CASE("A dump also tells of a thread whose stack has overflowed")
+{
+    std::filesystem::remove_all(ws2s(FileSystem::get_dump_dir()));
+    const std::string folder = CrashingProgram("a program whose stack overflows");
+    const auto dumps = Dumps();
+    REQUIRE(dumps.size() == 1);
+    CHECK(Backtrace(folder + "/program", dumps[0]).find("NeverReturns") != std::string::npos);
 }
 
 TEST_CASE("A dump of a program that goes on")

@@ -75,6 +75,22 @@ struct Desktop::Connection {
         if (display)
             XCloseDisplay(display);
     }
+
+    KeyCode MakeKey(KeySym symbol)
+    {
+        KeyCode& code = made[symbol];
+        if (!code) {
+            code = static_cast<KeyCode>(next_free--);
+            XChangeKeyboardMapping(display, code, 1, &symbol, 1);
+            XSync(display, False);
+        }
+        return code;
+    }
+    KeyCode FindKey(KeySym symbol)
+    {
+        const KeyCode code = XKeysymToKeycode(display, symbol);
+        return code ? code : MakeKey(symbol);
+    }
 };
 
 // ---- Pictures
@@ -313,12 +329,12 @@ KeySym SymbolOf(const std::string& name)
 
 void Desktop::HoldKey(const std::string& name)
 {
-    SendKey(XKeysymToKeycode(connection_->display, SymbolOf(name)), true);
+    SendKey(connection_->FindKey(SymbolOf(name)), true);
 }
 
 void Desktop::ReleaseKey(const std::string& name)
 {
-    SendKey(XKeysymToKeycode(connection_->display, SymbolOf(name)), false);
+    SendKey(connection_->FindKey(SymbolOf(name)), false);
 }
 
 void Desktop::Key(const std::string& combination)
@@ -341,15 +357,8 @@ void Desktop::Type(const std::wstring& text)
         KeyCode code = XKeysymToKeycode(display, symbol);
         const bool plain = code && XkbKeycodeToKeysym(display, code, 0, 0) == symbol;
         const bool shifted = code && !plain && XkbKeycodeToKeysym(display, code, 0, 1) == symbol;
-        if (!plain && !shifted) {
-            KeyCode& made = connection_->made[symbol];
-            if (!made) {
-                made = static_cast<KeyCode>(connection_->next_free--);
-                XChangeKeyboardMapping(display, made, 1, &symbol, 1);
-                XSync(display, False);
-            }
-            code = made;
-        }
+        if (!plain && !shifted)
+            code = connection_->MakeKey(symbol);
         if (shifted)
             HoldKey("Shift");
         SendKey(code, true);

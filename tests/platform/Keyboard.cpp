@@ -76,6 +76,23 @@ TEST_CASE("a character follows its key as a message of its own, before what the 
     CHECK(window.Order({WM_KEYDOWN, WM_CHAR, WM_USER}) == std::vector<UINT>{WM_KEYDOWN, WM_CHAR, WM_USER});
 }
 
+TEST_CASE("accents and letters make one character, also without an input method")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({100, 100, 300, 300});
+    ShowWithKeys(window);
+    for (const bool enabled : {true, false, true}) {
+        CAPTURE(enabled);
+        SetInputMethodEnabled(window, enabled);
+        window.messages.clear();
+        screen.Key("dead_acute");
+        screen.Key("e");
+        screen.Key("x");
+        CHECK(WaitUntil([&] { return TextOf(window).ends_with(L"x"); }));
+        CHECK(TextOf(window) == L"éx");
+    }
+}
+
 TEST_CASE("held keys are those of the message that is handled")
 {
     auto& screen = TheDesktop();

@@ -5,8 +5,9 @@
 #include <map>
 #include <memory>
 
-// Text that is made of several keys. Each top-level window has a context. What is not finished yet stands in a bubble
-// at the caret, whichever input method the user has.
+// Text that is made of several keys. Each top-level window has a context of the user's input method; what is not
+// finished yet stands in a bubble at the caret, whichever that is. Where it is switched off, or has gone, Xlib's own
+// one joins accents and letters.
 namespace platform {
 
 using namespace x11;
@@ -15,36 +16,45 @@ namespace {
 
 struct Context {
     XIC input = nullptr;
+    XIC accents = nullptr;
     bool enabled = true;
     POINT caret; // in the window that has the focus
     std::wstring unfinished;
     TextBubble bubble;
+
+    XIC Active() const { return enabled && input ? input : accents; }
 };
 
-XIM method = nullptr;
+XIM method = nullptr; // the user's, if that runs
+XIM accents_method = nullptr;
 std::map<HWND, Context> contexts;
 
 void ForgetMethod(XIM, XPointer, XPointer)
 {
     method = nullptr;
-    contexts.clear();
+    for (auto& [window, context] : contexts) {
+        context.input = nullptr;
+        context.bubble.Hide();
+    }
+    FocusInputMethod(GetFocus());
 }
 
-void OpenMethod()
+XIM OpenMethod(const char* modifiers)
+{
+    XSetLocaleModifiers(modifiers);
+    return XOpenIM(TheDisplay(), nullptr, nullptr, nullptr);
+}
+
+void OpenMethods()
 {
     static bool tried = false;
     if (std::exchange(tried, true))
         return;
-    XSetLocaleModifiers("");
-    method = XOpenIM(TheDisplay(), nullptr, nullptr, nullptr);
-    if (!method) { // the one that is asked for does not run: at least accents work then
-        XSetLocaleModifiers("@im=none");
-        method = XOpenIM(TheDisplay(), nullptr, nullptr, nullptr);
-    }
-    if (!method)
-        return;
+    accents_method = OpenMethod("@im=none");
+    method = OpenMethod("");
     XIMCallback gone{nullptr, ForgetMethod};
-    XSetIMValues(method, XNDestroyCallback, &gone, nullptr);
+    if (method)
+        XSetIMValues(method, XNDestroyCallback, &gone, nullptr);
 }
 
 bool Supports(XIMStyle style)
@@ -112,12 +122,17 @@ XIMCallback MakeCallback(HWND window, Function* function)
     return {reinterpret_cast<XPointer>(window), reinterpret_cast<XIMProc>(reinterpret_cast<void (*)()>(function))};
 }
 
+XIC CreatePlainInput(XIM of, const Record& record)
+{
+    return XCreateIC(of, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow, record->id, XNFocusWindow,
+                     record->id, nullptr);
+}
+
 XIC CreateInput(const Record& record)
 {
     constexpr XIMStyle callbacks = XIMPreeditCallbacks | XIMStatusNothing;
-    constexpr XIMStyle nothing = XIMPreeditNothing | XIMStatusNothing;
     if (!Supports(callbacks))
-        return XCreateIC(method, XNInputStyle, nothing, XNClientWindow, record->id, XNFocusWindow, record->id, nullptr);
+        return CreatePlainInput(method, record);
     XIMCallback begin = MakeCallback(record->handle, BeginComposition);
     XIMCallback end = MakeCallback(record->handle, EndComposition);
     XIMCallback draw = MakeCallback(record->handle, DrawComposition);
@@ -136,13 +151,13 @@ Context* ContextOf(HWND window)
     const Record record = Find(GetTopLevel(window));
     if (!record || !record->id)
         return nullptr;
-    OpenMethod();
-    if (!method)
-        return nullptr;
+    OpenMethods();
     Context& context = contexts[record->handle];
-    if (!context.input)
+    if (method && !context.input)
         context.input = CreateInput(record);
-    return context.input ? &context : nullptr;
+    if (accents_method && !context.accents)
+        context.accents = CreatePlainInput(accents_method, record);
+    return context.Active() ? &context : nullptr;
 }
 
 } // namespace
@@ -156,9 +171,8 @@ bool FilterForInputMethod(XEvent& event)
 
 void FocusInputMethod(HWND window)
 {
-    Context* context = ContextOf(window);
-    if (context && context->enabled)
-        XSetICFocus(context->input);
+    if (const Context* context = ContextOf(window))
+        XSetICFocus(context->Active());
 }
 
 void ForgetInputMethod(HWND window)
@@ -166,8 +180,10 @@ void ForgetInputMethod(HWND window)
     const auto context = contexts.find(window);
     if (context == contexts.end())
         return;
-    if (context->second.input && IsConnected())
-        XDestroyIC(context->second.input);
+    for (const XIC input : {context->second.input, context->second.accents}) {
+        if (input && IsConnected())
+            XDestroyIC(input);
+    }
     contexts.erase(window);
 }
 
@@ -183,10 +199,10 @@ std::wstring LookUpText(XKeyEvent& event, HWND window)
     }
     int status = 0;
     std::string text;
-    int length = Xutf8LookupString(context->input, &event, bytes, sizeof bytes, &symbol, &status);
+    int length = Xutf8LookupString(context->Active(), &event, bytes, sizeof bytes, &symbol, &status);
     if (status == XBufferOverflow) {
         text.resize(static_cast<std::size_t>(length));
-        length = Xutf8LookupString(context->input, &event, text.data(), length, &symbol, &status);
+        length = Xutf8LookupString(context->Active(), &event, text.data(), length, &symbol, &status);
     } else {
         text.assign(bytes, static_cast<std::size_t>(length));
     }
@@ -198,19 +214,17 @@ std::wstring LookUpText(XKeyEvent& event, HWND window)
 void SetInputMethodEnabled(HWND window, bool enabled)
 {
     Context* context = ContextOf(window);
-    if (!context)
+    if (!context || context->enabled == enabled)
         return;
+    XUnsetICFocus(context->Active());
     context->enabled = enabled;
-    if (enabled)
-        XSetICFocus(context->input);
-    else
-        XUnsetICFocus(context->input);
+    XSetICFocus(context->Active());
 }
 
 void SetInputMethodPosition(HWND window, POINT caret, int line_height)
 {
     Context* context = ContextOf(window);
-    if (!context)
+    if (!context || !context->input)
         return;
     context->caret = caret;
     // The list of candidates opens below the line.

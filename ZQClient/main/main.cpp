@@ -6,6 +6,7 @@
 #include "ZQClient/main/MainThread.h"
 #include "ZQClient/main/StartUp.h"
 #include "platform/nbase/AtExitManager.h"
+#include "platform/window/Window.h"
 #include "uikit/render/Font.h"
 #include "utility/LogFiles.h"
 #include "utility/String.h"
@@ -20,6 +21,7 @@ int main(int count, char** arguments)
 
     startup::CheckCacheDirs();
     utility::log::StartLogFiles("VemoClient");
+    platform::RequireDisplay();
     startup::FillEnvironment();
     const std::string code = CZQClientEnvManager::GetInstance().GetLanguageCode();
     if (const std::wstring font = lang::FindLanguage(utility::string::s2ws(code)).font; !font.empty())

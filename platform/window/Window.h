@@ -20,9 +20,11 @@ namespace platform {
 
 // ---- The display
 
-// Connects to the X server. Without one, says so in the log and returns false; message-only windows, timers and
-// tasks still work. Called by the first window too.
+// Connects to the X server. False without one; message-only windows, timers and tasks still work. Called by the first
+// window too.
 bool OpenDisplay();
+// For a program that is nothing without windows: where there is no X server it says so on stderr and ends with code 1.
+void RequireDisplay();
 bool HasCompositor();
 // Called when the X server has gone; the message loop then ends by itself.
 void SetDisplayLostHandler(std::function<void()> handler);

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include <csignal>
+#include <cstdlib>
 #include <filesystem>
 
 #include "platform/window/Window.h"
@@ -83,4 +84,14 @@ TEST_CASE("A killed client starts again and leaves nothing behind")
     CHECK(client.IsRunning());
     client.Kill();
     CHECK(CountProcesses("Tindrel") == 0);
+}
+
+TEST_CASE("Without a display the client ends with an error")
+{
+    e2e::Viewer viewer;
+    const std::string display = std::getenv("DISPLAY");
+    unsetenv("DISPLAY");
+    e2e::Client client;
+    setenv("DISPLAY", display.c_str(), 1);
+    CHECK(client.WaitForEnd() == 1);
 }

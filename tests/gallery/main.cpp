@@ -179,6 +179,7 @@ private:
 
 int main(int argc, char** argv)
 {
+    platform::RequireDisplay();
     nbase::AtExitManager at_exit;
     g_set_prgname("gallery");
     UiThread(argc > 1 ? argv[1] : "en", argc > 2 ? TextUtil::MBCSToUnicode(argv[2]) : kPages[0]).RunOnCurrentThread();

@@ -5,8 +5,11 @@
 #include <glib.h>
 #include <glog/logging.h>
 
+#include <cerrno>
 #include <clocale>
+#include <cstdlib>
 #include <cstring>
+#include <iostream>
 #include <string>
 
 #include "platform/window/x11/Subjects.h"
@@ -241,11 +244,8 @@ bool OpenDisplay()
     BecomeUiThread();
     XInitThreads(); // the media engine and the senders of messages work beside us
     server.display = XOpenDisplay(nullptr);
-    if (!server.display) {
-        const char* name = std::getenv("DISPLAY");
-        LOG(ERROR) << "Server::OpenDisplay no X server answers at DISPLAY=" << (name ? name : "");
+    if (!server.display)
         return false;
-    }
     // Input methods and keys beyond ASCII need to know the character set.
     if (std::strcmp(std::setlocale(LC_CTYPE, nullptr), "C") == 0 && !std::setlocale(LC_CTYPE, ""))
         std::setlocale(LC_CTYPE, "C.UTF-8");
@@ -267,6 +267,19 @@ bool OpenDisplay()
     ReadMonitors();
     WatchConnection();
     return true;
+}
+
+void RequireDisplay()
+{
+    if (OpenDisplay())
+        return;
+    const char* name = std::getenv("DISPLAY");
+    if (name && *name)
+        std::cerr << program_invocation_short_name << " can't open its window: the display " << name
+                  << " does not answer.\n";
+    else
+        std::cerr << program_invocation_short_name << " can't open its window: there is no display.\n";
+    std::exit(1);
 }
 
 bool HasCompositor()

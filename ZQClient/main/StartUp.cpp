@@ -3,7 +3,9 @@
 #include <glog/logging.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <fstream>
+#include <thread>
 
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/ipc/IPCMessage.h"
@@ -21,6 +23,9 @@ using utility::string::ws2s;
 namespace startup {
 
 namespace {
+
+constexpr int kHandOverAttempts = 60;
+constexpr std::chrono::milliseconds kHandOverPause(50);
 
 CZQClientEnvManager& Environment()
 {
@@ -66,9 +71,14 @@ bool BecomeTheClient(int count, const char* const* arguments)
     const bool installer_works = !CNamedLock().Take(kInstallerLock);
     if (installer_works && !is_helper)
         return false;
-    if (Environment().instance_mutex.Take(kInstanceLock) || is_helper)
-        return true;
-    SendToRunningInstance(data::ToJson(RequestOfThisStart()));
+    // A client that has just begun can't answer yet, and one that ends does not want to any more.
+    for (int attempt = 0; attempt < kHandOverAttempts; ++attempt) {
+        if (Environment().instance_mutex.Take(kInstanceLock) || is_helper)
+            return true;
+        if (SendToRunningInstance(data::ToJson(RequestOfThisStart())))
+            return false;
+        std::this_thread::sleep_for(kHandOverPause);
+    }
     return false;
 }
 

@@ -57,14 +57,12 @@ std::string CPipeClient::Read()
 bool SendToRunningInstance(const std::string& message)
 {
     CPipeClient client;
-    if (client.Open(ipc::kSocketName) && client.Write(message)) {
-        client.Read();
-        return true;
-    }
+    if (client.Open(ipc::kSocketName) && client.Write(message))
+        return client.Read().starts_with("OK");
 
     const HWND window = platform::FindWindow(ipc::kMainWindowClass, ipc::kMainWindowTitle);
     if (!platform::IsWindow(window))
-        return true;
+        return false;
     COPYDATASTRUCT data{};
     data.cbData = message.size();
     data.lpData = const_cast<char*>(message.data());

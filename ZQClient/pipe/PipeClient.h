@@ -16,6 +16,6 @@ private:
     ipc::Descriptor socket_;
 };
 
-// Hands a message to the running client: over its socket or, where that does not answer, to its main window. False
-// only when that window refused it.
+// Hands a message to the running client: over its socket or, where that does not answer, to its main window. False when
+// nobody took it: a client may have just begun, or be about to end.
 bool SendToRunningInstance(const std::string& message);

@@ -99,6 +99,7 @@ TEST_CASE("The running client answers every second start, whatever others do")
 
     CHECK(Ask("hello") == std::string("OK\0", 3));
     CHECK(Ask("refuse") == std::string("ERROR\0", 6));
+    CHECK_FALSE(SendToRunningInstance("refuse"));
     CHECK(Ask(std::string(ipc::kLongestMessage, 'x')) == std::string("OK\0", 3));
     CHECK(Ask(std::string(ipc::kLongestMessage + 1, 'x')).empty());
 
@@ -121,13 +122,13 @@ TEST_CASE("The later of two clients gets the messages, also when the earlier one
     CHECK(Ask("hello") == std::string("OK\0", 3));
 }
 
-TEST_CASE("Without a running client a second start ends at once and without an error")
+TEST_CASE("Without a running client a second start hears so at once")
 {
     {
         RunningServer leaves_its_socket;
     }
     const auto start = std::chrono::steady_clock::now();
-    CHECK(SendToRunningInstance("{}"));
+    CHECK_FALSE(SendToRunningInstance("{}"));
     CHECK(std::chrono::steady_clock::now() - start < 1s);
 }
 

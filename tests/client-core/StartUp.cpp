@@ -68,6 +68,24 @@ TEST_CASE("A second start hands over what it was asked for and ends")
     CHECK(SecondStartEnds({"VemoClient"}));
 }
 
+TEST_CASE("A start while the running client ends takes its place")
+{
+    int ends[2];
+    REQUIRE(pipe(ends) == 0);
+    const pid_t ending = fork();
+    if (ending == 0) {
+        CNamedLock lock;
+        if (!lock.Take(kInstanceLock) || write(ends[1], "g", 1) != 1)
+            _exit(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        _exit(0);
+    }
+    char sign;
+    REQUIRE(read(ends[0], &sign, 1) == 1);
+    CHECK_FALSE(SecondStartEnds({"VemoClient"}));
+    waitpid(ending, nullptr, 0);
+}
+
 TEST_CASE("The first start makes the folders, the identity and a place for downloads")
 {
     startup::CheckCacheDirs();

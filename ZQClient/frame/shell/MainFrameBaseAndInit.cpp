@@ -318,8 +318,7 @@ LRESULT CMainFrameBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM
         break;
     }
     case WM_COPYDATA:
-        OnCopyData(*reinterpret_cast<const COPYDATASTRUCT*>(lParam));
-        return true;
+        return OnCopyData(*reinterpret_cast<const COPYDATASTRUCT*>(lParam));
     case WM_TIMER:
         if (OnTimer(wParam))
             return 0;
@@ -371,16 +370,18 @@ void CMainFrameBaseAndInit::OnFinalMessage(HWND window)
 
 // ---- Requests of other processes
 
-void CMainFrameBaseAndInit::OnCopyData(const COPYDATASTRUCT& data)
+bool CMainFrameBaseAndInit::OnCopyData(const COPYDATASTRUCT& data)
 {
     const std::string text(static_cast<const char*>(data.lpData), data.cbData);
     LOG(INFO) << "CMainFrameBaseAndInit::OnCopyData copy cmd:" << text;
-    HandleIPCMessage(text);
+    return HandleIPCMessage(text);
 }
 
 bool CMainFrameBaseAndInit::HandleIPCMessage(const std::string& message)
 {
     LOG(INFO) << "CMainFrameBaseAndInit::HandleIPCMessage ipc message " << message;
+    if (GetAppGlobalState().quitting)
+        return false; // who asks takes this client's place in a moment
     RunLater(0, [this, message] { DoHandleIPCMessage(message); });
     return true;
 }

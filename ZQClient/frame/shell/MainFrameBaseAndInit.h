@@ -178,7 +178,7 @@ private:
     void RequestDomainConfig();
     void OnDomainConfigResponse(const std::string& answer);
 
-    void OnCopyData(const COPYDATASTRUCT& data);
+    bool OnCopyData(const COPYDATASTRUCT& data);
     void OnTray(UINT mouse_message);
     void ShowTrayMenu();
     void CheckTrayMenuHover();

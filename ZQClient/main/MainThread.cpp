@@ -3,19 +3,50 @@
 #include <glog/logging.h>
 #include <unistd.h>
 
+#include <chrono>
+#include <future>
+
 #include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/frame/player/PlayerInterface.h"
 #include "ZQClient/frame/shell/MainFrame.h"
+#include "ZQClient/main/AppGlobalState.h"
 #include "ZQClient/pingback/PostLog.h"
 #include "ZQClient/ui/shell/SharedControls.h"
 #include "platform/nbase/WorkerThreads.h"
+#include "platform/window/Window.h"
 #include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
+
+namespace {
+
+// The message loop ends by itself after this.
+void SaveWhatPlays()
+{
+    GetAppGlobalState().quitting = true;
+    if (CPlayerInterface* player = GetPlayerInterface())
+        player->StopAndQuit();
+}
+
+// Watch progress reaches the database a moment after it was noted.
+void WaitForDatabase()
+{
+    using namespace std::chrono_literals;
+    auto done = std::make_shared<std::promise<void>>();
+    const std::future<void> written = done->get_future();
+    nbase::PostDelayedTaskToThread(
+        uthread::DB, [done = std::move(done)] { done->set_value(); }, std::chrono::microseconds(200ms).count());
+    if (written.wait_for(2s) != std::future_status::ready)
+        LOG(ERROR) << "MainThread::Cleanup the database is still busy.";
+}
+
+} // namespace
 
 MainThread::MainThread() : FrameworkThread(uthread::GetThreadName(uthread::UI), LoopKind::Ui) {}
 
 void MainThread::Init()
 {
+    platform::SetDisplayLostHandler(SaveWhatPlays);
     uthread::StartWorkerThreads();
     const std::wstring language = utility::string::s2ws(CZQClientEnvManager::GetInstance().GetLanguageCode());
     ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/", CreateSharedControl,
@@ -27,6 +58,7 @@ void MainThread::Init()
 void MainThread::Cleanup()
 {
     LOG(INFO) << "MainThread::Cleanup clean start.";
+    WaitForDatabase();
     CZQClientEnvManager::GetInstance().instance_mutex.Release();
     ui::UiResources::Shutdown();
     pingback::shutdown_log_post();

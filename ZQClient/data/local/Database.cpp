@@ -68,8 +68,8 @@ Database::Database(const std::wstring& file)
     const std::filesystem::path folder = std::filesystem::path(path).parent_path();
     try {
         // It holds the tokens that users sign in with.
-        if (std::filesystem::create_directories(folder))
-            std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+        std::filesystem::create_directories(folder);
+        std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
         Open(path);
         if (IsDamaged()) {
             LOG(ERROR) << "Database::Database set aside a damaged file: " << path;

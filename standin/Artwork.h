@@ -30,7 +30,6 @@ struct Lettering {
 // A drawing from a file. A poster has its name in groups of the classes "en" and "ar".
 class Drawing {
 public:
-    static bool Exists(const std::filesystem::path& file) { return std::filesystem::exists(file); }
     explicit Drawing(const std::filesystem::path& file);
 
     bool HasName(Language language) const;

@@ -14,7 +14,6 @@ class Keys {
 public:
     explicit Keys(const std::filesystem::path& folder);
 
-    const std::filesystem::path& AuthorityFile() const { return authority_; }
     const std::filesystem::path& CertificateFile() const { return certificate_; }
     const std::filesystem::path& CertificateKeyFile() const { return certificateKey_; }
 

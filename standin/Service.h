@@ -81,7 +81,6 @@ public:
     const Keys& GetKeys() const { return keys_; }
     const Catalogue& GetCatalogue() const { return catalogue_; }
     Store& GetStore() { return store_; }
-    Pictures& GetPictures() { return pictures_; }
     Films& GetFilms() { return films_; }
 
     // Where clients find it; set before the first request.

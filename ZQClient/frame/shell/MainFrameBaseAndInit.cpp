@@ -183,7 +183,6 @@ void CMainFrameBaseAndInit::CreateMainFrame()
     if (CreateWindowLogged(*this, nullptr, ipc::kMainWindowTitle, style, "CMainFrameBaseAndInit::CreateMainFrame",
                            false)) {
         unsetenv(kFailedStarts);
-        CenterWindow();
         if (Environment().launch_mode != LAUNCH_FILE_OPEN) {
             ShowNormal();
             // Or what lay there before would shine through until the loop runs.
@@ -290,6 +289,7 @@ bool CMainFrameBaseAndInit::InitWnd()
     const int height = static_cast<int>(std::lround(monitor.GetHeight() * kShareOfMonitor));
     if (width && height)
         platform::SetWindowPos(GetHWND(), nullptr, 0, 0, width, height, SWP_NOMOVE | SWP_NOZORDER);
+    CenterWindow(); // before there are pages in it
     return true;
 }
 

@@ -356,9 +356,9 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
     if (page_id != SEARCH_PAGE_ID && !main_search_edit_->GetText().empty())
         main_search_edit_->SetText({});
 
-    channel_page_client_->SetFadeVisible(is_channel);
-    virtual_page_client_parent_->SetFadeVisible(!is_channel);
-    caption_box_placeholder_->SetFadeVisible(!is_channel);
+    channel_page_client_->SetVisible(is_channel);
+    virtual_page_client_parent_->SetVisible(!is_channel);
+    caption_box_placeholder_->SetVisible(!is_channel);
     if (is_channel) {
         ShowChannelList(page_id, channel->second);
         return true;
@@ -425,9 +425,9 @@ void CMainFrameChannel::ShowChannelLoadingPage()
 {
     if (!platform::IsWindow(loading_page_))
         return;
-    channel_page_client_->SetFadeVisible(false);
-    virtual_page_client_parent_->SetFadeVisible(true);
-    caption_box_placeholder_->SetFadeVisible(true);
+    channel_page_client_->SetVisible(false);
+    virtual_page_client_parent_->SetVisible(true);
+    caption_box_placeholder_->SetVisible(true);
     AttachPage(loading_page_);
     SetCurrentPageId(LOADING_PAGE_ID);
 }
@@ -534,14 +534,14 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
         auto* nothing = new CEmptyPageBox;
         nothing->SetMargin({kRowMargin, 0, 0, 0});
         list.Add(nothing);
-        caption_box_placeholder_->SetFadeVisible(true);
+        caption_box_placeholder_->SetVisible(true);
         other_page_client_->Hide();
         SendErrorEvent("首页无内容");
         return false;
     }
     const channel::HomeSectionStruct& first = page.recommendItems.front();
     const bool has_banner = first.homeSectionType == "BANNER" && !first.recommendContentVOList.empty();
-    caption_box_placeholder_->SetFadeVisible(!has_banner);
+    caption_box_placeholder_->SetVisible(!has_banner);
     if (has_banner)
         AddBanner(list, *item, first);
 

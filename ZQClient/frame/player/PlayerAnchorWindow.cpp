@@ -29,7 +29,7 @@ LRESULT CPlayerAnchorWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM l
     if (IsFromEngine(message)) {
         const auto dropped = message == UWM_PLAYER_STATE_CHANGED ? FreeErrorText : nullptr;
         if (!is_retired_)
-            platform::PostMessage(player, message, wParam, lParam, dropped);
+            platform::PostMessage(player, message + (is_back_ ? kBackMessages : 0), wParam, lParam, dropped);
         else if (dropped)
             dropped(wParam, lParam);
         return 0;

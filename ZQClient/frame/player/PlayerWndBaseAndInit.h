@@ -142,7 +142,8 @@ protected:
     ui::ButtonBox* retry_ = nullptr;
 
     // ---- What plays
-    PlayerSide front_;
+    PlayerSide front_; // what the viewer sees
+    PlayerSide back_;  // gets a stream ready out of sight; has no window at other times
     channel::DramaDetailStruct drama_detail_;
     int play_state_ = PLAY_STATE_CLOSED;
     int play_sub_state_ = 0;

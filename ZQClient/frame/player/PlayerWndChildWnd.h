@@ -75,7 +75,6 @@ protected:
     void HideTryWatchEndWindows();
     void RequestPlayEndDiscount();
 
-    int display_mode_ = DISPLAY_MODE_NORMAL;
     TrialEnd pending_trial_end_ = TRIAL_END_NONE; // in the small window it waits until the viewer leaves that
     bool is_pay_window_open_ = false;
 

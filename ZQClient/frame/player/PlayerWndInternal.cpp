@@ -10,6 +10,7 @@
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/frame/shell/WindowTools.h"
 #include "ZQClient/main/EventBus.h"
+#include "ZQClient/ui/player/WindowBox.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "player/VLCPlayer.h"
@@ -21,7 +22,7 @@ namespace {
 constexpr int kDefaultVolume = 50;
 
 // A log file of today's start; those of earlier ones go.
-std::string EngineLogFile(const char* name, bool keep_others)
+std::string EngineLogFile(const std::string& name, bool keep_others)
 {
     namespace fs = std::filesystem;
     const fs::path folder = utility::string::ws2s(utility::fs::FileSystem::get_log_dir());
@@ -37,7 +38,12 @@ std::string EngineLogFile(const char* name, bool keep_others)
     localtime_r(&now, &local);
     char time[32];
     std::strftime(time, sizeof(time), "%Y%m%d.%H%M%S.log", &local);
-    return (folder / (name + std::string(time))).string();
+    return (folder / (name + time)).string();
+}
+
+std::string WithoutQuery(const std::string& url)
+{
+    return url.substr(0, url.find('?'));
 }
 
 PlayerSide MakeSide()
@@ -63,8 +69,9 @@ bool CPlayerWndInternal::InitWnd_InitControl()
 {
     if (!CPlayerWndBaseAndInit::InitWnd_InitControl())
         return false;
-    if (!CreateFrontAnchor())
+    if (!CreateAnchor(front_))
         throw std::runtime_error("player anchor window create failed.");
+    ShowFrontAnchor();
     InitPlayerKernel();
     return true;
 }
@@ -78,16 +85,22 @@ bool CPlayerWndInternal::InitWnd_InitListener()
     return CPlayerWndBaseAndInit::InitWnd_InitListener();
 }
 
-bool CPlayerWndInternal::CreateFrontAnchor()
+bool CPlayerWndInternal::CreateAnchor(PlayerSide& side)
 {
-    front_.anchor = new CPlayerAnchorWindow;
-    const bool created = CreateWindowLogged(*front_.anchor, GetHWND(), L"ZQClientPlayerAnchorWindowClass",
-                                            WS_CHILD | WS_CLIPCHILDREN, "CPlayerWndInternal::CreateFrontAnchor", false);
-    front_.anchor_window = created ? front_.anchor->GetHWND() : nullptr;
-    if (created)
+    side.anchor = new CPlayerAnchorWindow;
+    side.anchor->SetBack(&side == &back_);
+    side.anchor->SetDisplayMode(display_mode_);
+    const bool created = CreateWindowLogged(*side.anchor, GetHWND(), L"ZQClientPlayerAnchorWindowClass",
+                                            WS_CHILD | WS_CLIPCHILDREN, "CPlayerWndInternal::CreateAnchor", false);
+    side.anchor_window = created ? side.anchor->GetHWND() : nullptr;
+    return created;
+}
+
+void CPlayerWndInternal::ShowFrontAnchor()
+{
+    if (platform::IsWindow(front_.anchor_window))
         front_.anchor->ShowWindow(true, false);
     UpdateAnchorLayout();
-    return created;
 }
 
 // Cards find the player when its engine is ready.
@@ -105,14 +118,21 @@ void CPlayerWndInternal::InitPlayerKernel()
         if (env.launch_mode == LAUNCH_FILE_OPEN && utility::fs::FileSystem::path_file_exists(env.file_to_open))
             DoBeforePlayLocalEpisode(env.file_to_open, {});
     });
-    AskEngine(front_, [ready, anchor = front_.anchor_window, keep_logs = env.extra_log,
-                       volume = preferred_volume_ > 0 ? preferred_volume_ : kDefaultVolume](player::VLCPlayer& engine) {
-        const std::int64_t start = NowInMs();
-        engine.Init(anchor, EngineLogFile("player.", keep_logs), true, volume);
-        LOG(INFO) << "CPlayerWndInternal::InitPlayerKernel init player kernel elapsed " << (NowInMs() - start) / 1000.0
-                  << "seconds.";
-        nbase::PostTaskToThread(uthread::UI, ready);
-    });
+    InitEngine(front_, "player.", ready);
+}
+
+void CPlayerWndInternal::InitEngine(PlayerSide& side, const std::string& log_name, std::function<void()> ready)
+{
+    AskEngine(side,
+              [ready, log_name, anchor = side.anchor_window, keep_logs = CZQClientEnvManager::GetInstance().extra_log,
+               volume = preferred_volume_ > 0 ? preferred_volume_ : kDefaultVolume](player::VLCPlayer& engine) {
+                  const std::int64_t start = NowInMs();
+                  engine.Init(anchor, EngineLogFile(log_name, keep_logs), true, volume);
+                  LOG(INFO) << "CPlayerWndInternal::InitEngine init player kernel elapsed "
+                            << (NowInMs() - start) / 1000.0 << "seconds.";
+                  if (ready)
+                      nbase::PostTaskToThread(uthread::UI, ready);
+              });
 }
 
 void CPlayerWndInternal::SavePreferences()
@@ -139,9 +159,11 @@ template <typename Answer>
 void CPlayerWndInternal::AskEngine(const PlayerSide& side, std::function<Answer(player::VLCPlayer& engine)> ask,
                                    std::function<void(PlayerSide& side, Answer answer)> take)
 {
-    const auto answered = [this, take = std::move(take), number = side.play_number->load()](const Answer& answer) {
-        if (*front_.play_number == number)
-            take(front_, answer);
+    // The side may have become the other one by then.
+    const auto answered = [this, take = std::move(take), current = side.play_number,
+                           number = side.play_number->load()](const Answer& answer) {
+        if (*current == number)
+            take(front_.play_number == current ? front_ : back_, answer);
     };
     AskEngine(side, [ask = std::move(ask), callback = std::function<void(const Answer&)>(ToWeakCallback(answered))](
                         player::VLCPlayer& engine) {
@@ -158,7 +180,7 @@ void CPlayerWndInternal::DoInternalPlay(const EnginePlay& play)
 {
     ++*front_.play_number;
     LOG(INFO) << "CPlayerWndInternal::DoInternalPlay [PLAY] play episode " << front_.record.episodeId
-              << " prepare, PLAYER set player url=" << play.url.substr(0, play.url.find('?'));
+              << " prepare, PLAYER set player url=" << WithoutQuery(play.url);
     AskEngine(front_, [play, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
         engine.Play(play.url);
         if (play.start_ms > 0)
@@ -218,18 +240,88 @@ void CPlayerWndInternal::AskVideoSize()
 // which hears nothing of the old stream.
 void CPlayerWndInternal::InternalStop()
 {
-    ++*front_.play_number;
-    const HWND old_window = front_.anchor_window;
-    if (platform::IsWindow(old_window))
-        front_.anchor->Retire();
-    CreateFrontAnchor();
-    front_.tracks.clear();
-    front_.track = front_.last_track = -1;
-    nbase::PostTaskToThread(uthread::PLAYER, [engine = front_.engine, old_window, anchor = front_.anchor_window] {
+    InternalStopBack();
+    const HWND old_window = RetireAnchor(front_);
+    CreateAnchor(front_);
+    ShowFrontAnchor();
+    StopSide(front_, old_window);
+}
+
+HWND CPlayerWndInternal::RetireAnchor(PlayerSide& side)
+{
+    ++*side.play_number;
+    side.tracks.clear();
+    side.track = side.last_track = -1;
+    if (platform::IsWindow(side.anchor_window))
+        side.anchor->Retire();
+    return std::exchange(side.anchor_window, nullptr);
+}
+
+void CPlayerWndInternal::StopSide(const PlayerSide& side, HWND old_window)
+{
+    nbase::PostTaskToThread(uthread::PLAYER, [engine = side.engine, old_window, anchor = side.anchor_window] {
         engine->Stop();
         engine->SetPlayerAnchorWnd(anchor);
         nbase::PostTaskToThread(uthread::UI, [old_window] { platform::DestroyWindow(old_window); });
     });
+}
+
+// ---- A second stream
+
+void CPlayerWndInternal::DoInternalBackPlay(const EnginePlay& play)
+{
+    InternalStopBack();
+    const bool is_first = !back_.engine;
+    if (is_first)
+        back_ = MakeSide();
+    if (!CreateAnchor(back_))
+        return;
+    back_.position_ms = 0;
+    const ui::UiRect place = player_client_->GetPos();
+    platform::SetWindowPos(back_.anchor_window, HWND_BOTTOM, place.left, place.top, place.GetWidth(), place.GetHeight(),
+                           SWP_NOACTIVATE);
+    if (is_first)
+        InitEngine(back_, "player.back.", {});
+    LOG(INFO) << "CPlayerWndInternal::DoInternalBackPlay [PLAY] back play episode " << front_.record.episodeId
+              << " prepare, PLAYER set player url=" << WithoutQuery(play.url);
+    AskEngine(back_, [play, anchor = back_.anchor_window](player::VLCPlayer& engine) {
+        engine.SetPlayerAnchorWnd(anchor);
+        engine.Play(play.url);
+        engine.SetMute(1);
+        engine.SetTime(play.start_ms);
+        engine.SetRate(play.rate);
+    });
+}
+
+void CPlayerWndInternal::PauseBackPlayerKernel()
+{
+    AskEngine(back_, [](player::VLCPlayer& engine) { engine.Pause(); });
+}
+
+void CPlayerWndInternal::InternalStopBack()
+{
+    back_work_.Cancel();
+    if (back_.anchor_window)
+        StopSide(back_, RetireAnchor(back_));
+}
+
+void CPlayerWndInternal::SwapEngines(const EnginePlay& play, bool start)
+{
+    std::swap(front_, back_);
+    front_.anchor->SetBack(false);
+    back_.anchor->SetBack(true);
+    AskEngine(front_, [play, start, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
+        if (play.start_ms >= 0)
+            engine.SetTime(play.start_ms);
+        engine.SetRate(play.rate);
+        engine.SetVolume(play.volume);
+        engine.SetUUID(uuid);
+        engine.SetMute(mute);
+        if (start)
+            engine.Start();
+    });
+    ShowFrontAnchor();
+    InternalStopBack();
 }
 
 // ---- Subtitles

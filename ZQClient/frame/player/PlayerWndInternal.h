@@ -36,7 +36,7 @@ protected:
     // ---- The engine
     struct EnginePlay {
         std::string url;
-        int start_ms = 0;
+        int start_ms = -1;
         float rate = 1.0f;
         int volume = 100;
     };
@@ -49,7 +49,16 @@ protected:
     void SetPlayerKernelMute(bool mute); // also what is played from now on
     void SetPlayerKernelSubtitle(int track);
     void InternalStop(); // and gives the engine a new window to draw into
-    void AskVideoSize(); // into front_.video_size, soon
+
+    // Another stream of what plays gets ready, silent and out of sight, and stands still once it has a picture.
+    void DoInternalBackPlay(const EnginePlay& play);
+    void PauseBackPlayerKernel();
+    void InternalStopBack();
+    // Shows it in place of the one before, which ends. It stays where it stands, or goes to a position that is not -1.
+    void SwapEngines(const EnginePlay& play, bool start);
+    bool HasBackStream() const { return back_.anchor_window != nullptr; }
+    nbase::WeakCallbackFlag back_work_; // what is done for the second stream; ends with it
+    void AskVideoSize();                // into front_.video_size, soon
 
     // The file must be in the subtitle cache.
     void AddSubtitle(const channel::SubTitleStruct& subtitle, bool select);
@@ -89,13 +98,18 @@ protected:
     bool is_muted_ = false;
     bool is_subtitle_on_ = true;
 
+    int display_mode_ = DISPLAY_MODE_NORMAL;
     Geometry normal_geometry_; // before the small window
     RECT small_window_rect_;   // its last place
     bool is_sidebar_hidden_ = false;
 
 private:
     void InitPlayerKernel();
-    bool CreateFrontAnchor();
+    void InitEngine(PlayerSide& side, const std::string& log_name, std::function<void()> ready);
+    bool CreateAnchor(PlayerSide& side);
+    void ShowFrontAnchor();
+    HWND RetireAnchor(PlayerSide& side); // the window, which goes when the engine has stopped
+    void StopSide(const PlayerSide& side, HWND old_window);
     void SavePreferences();
     // Runs on thread PLAYER, unless the engine plays something else by then.
     using EngineTask = std::function<void(player::VLCPlayer& engine)>;

@@ -141,13 +141,14 @@ void CPlayerWndPlayCtrl::SetSpeed(float speed, int flag)
 
 bool CPlayerWndPlayCtrl::ChangeResolution(const std::string& definition, int, int)
 {
-    if (!IsStreaming() || definition == front_.record.definition ||
+    if (!IsStreaming() || definition == front_.record.requestedDefinition ||
         std::ranges::find(front_.definitions, definition, &channel::DefinitionStruct::code) == front_.definitions.end())
         return false;
     preferred_definition_ = definition;
     front_.record.requestedDefinition = definition;
-    PausePlayerKernel(PLAY_STATE_PAUSED_FOR_DEFINITION);
-    PlayAgainAt(front_.position_ms, PLAY_STATE_PAUSED_FOR_DEFINITION);
+    InternalStopBack();
+    if (definition != front_.record.definition)
+        ChangeDefinition();
     return true;
 }
 

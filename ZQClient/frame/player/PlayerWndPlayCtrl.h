@@ -32,6 +32,7 @@ public:
 protected:
     // Asks for the address of the episode again and goes on at the position, when the engine can no longer do so.
     virtual void PlayAgainAt(int position_ms, int state) = 0;
+    virtual void ChangeDefinition() = 0; // to the one that the record asks for
 
     bool IsStreaming() const; // the engine has something to show, though it may pause
     void SetPosition(int position_ms);

@@ -222,9 +222,15 @@ void CPlayerWndPlayStart::RequestAddress()
     front_.record.requestTime = NowInMs();
     front_.record.definition = ChooseDefinition(*episode);
     request_.Cancel();
-    CDataCenter::GetInstance().RequestPlayInfo(
-        Token(), front_.record.category, front_.record.dramaId, front_.record.episodeId, front_.record.definition,
-        request_.ToWeakCallback([this](const std::string& answer) { OnAddress(answer); }));
+    AskForAddress(front_.record.definition,
+                  request_.ToWeakCallback([this](const std::string& answer) { OnAddress(answer); }));
+}
+
+void CPlayerWndPlayStart::AskForAddress(const std::string& definition,
+                                        std::function<void(const std::string& answer)> callback)
+{
+    CDataCenter::GetInstance().RequestPlayInfo(Token(), front_.record.category, front_.record.dramaId,
+                                               front_.record.episodeId, definition, std::move(callback));
 }
 
 void CPlayerWndPlayStart::OnAddress(const std::string& answer)

@@ -53,6 +53,8 @@ protected:
     // Covers the picture when nothing can be played, and offers another try.
     void ShowInvalidPanel(bool show);
     const channel::EpisodeStruct* FindEpisode(const std::string& id) const; // of the album that is loaded
+    std::string ChooseDefinition(const channel::EpisodeStruct& episode) const;
+    void AskForAddress(const std::string& definition, std::function<void(const std::string& answer)> callback);
 
     Wish wish_;
     channel::PlayInfoStruct play_info_;
@@ -67,7 +69,6 @@ private:
     void RequestAddress();
     void OnAddress(const std::string& answer);
     void GiveToEngine();
-    std::string ChooseDefinition(const channel::EpisodeStruct& episode) const;
 
     int start_ms_ = 0;
     bool is_engine_busy_ = false;

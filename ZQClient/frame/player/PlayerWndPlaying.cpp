@@ -42,6 +42,18 @@ LRESULT CPlayerWndPlaying::HandleMessage(UINT message, WPARAM wParam, LPARAM lPa
     case UWM_PLAYER_BUFFERING:
         OnBuffering(static_cast<int>(wParam));
         return 0;
+    case UWM_BACK_PLAYER_TIME_CHANGED:
+        OnBackReady(static_cast<int>(wParam));
+        return 0;
+    case UWM_BACK_PLAYER_STATE_CHANGED:
+        if (lParam != player::Failed && lParam != player::Ended)
+            return 0;
+        delete[] reinterpret_cast<char*>(wParam);
+        if (HasBackStream())
+            ChangeDefinitionWithGap();
+        return 0;
+    case UWM_BACK_PLAYER_BUFFERING:
+        return 0;
     case WM_TIMER:
         if (wParam == kWatchTimer) {
             CheckProgress();

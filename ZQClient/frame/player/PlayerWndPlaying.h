@@ -15,6 +15,7 @@ protected:
     void OnStreamStarting() override;
     void OnNeedsMembership() override;
     void OnLoginStateChanged(bool signed_in) override;
+    void ChangeDefinition() override;
     virtual void OnEpisodeEnded() = 0;
 
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
@@ -27,6 +28,13 @@ private:
     void OnFirstFrame();
     void CheckProgress(); // once a second
     void EndTrial();
+
+    // ---- Another quality: a second engine gets as far as this one, and takes over without a gap.
+    void OnBackAddress(const std::string& answer);
+    void OnBackReady(int position_ms);
+    void ShowBackStream();
+    void ChangeDefinitionWithGap(); // where that does not work
+    int PositionNow() const;        // the engine tells it four times a second
 
     int fault_position_ms_ = 0;
     std::uint64_t last_progress_ms_ = 0; // of utility::time::GetTickCountInMS, as the next two

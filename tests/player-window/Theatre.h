@@ -1,0 +1,60 @@
+#pragma once
+
+#include <fstream>
+#include <functional>
+#include <string>
+
+#include "ZQClient/frame/player/PlayerWindow.h"
+#include "ZQClient/main/StartUp.h"
+#include "ZQClient/ui/shell/SharedControls.h"
+#include "platform/window/Window.h"
+#include "tests/desktop/Desktop.h"
+#include "tests/support/ClientThreads.h"
+#include "tests/support/StandIn.h"
+#include "uikit/core/UiResources.h"
+#include "utility/FileSystem.h"
+
+// The player window with its engine, over a desktop and a service of the test's own. Its body runs on the client's UI
+// thread, with the window as the rest of the client sees it.
+class Theatre {
+public:
+    static void
+    Run(const std::function<void(CPlayerInterface& player, desktop::Desktop& screen, StandIn& service)>& body)
+    {
+        static auto& screen = *new desktop::Desktop(desktop::DefaultKind(), {1600, 900}); // outlives the UI thread
+        static StandIn service;
+        ClientThreads::Start();
+        static const Opening opening;
+        ClientThreads::OnUi([&] { body(*GetPlayerInterface(), screen, service); });
+    }
+
+    static bool Plays(CPlayerInterface& player)
+    {
+        return desktop::WaitUntil([&] { return player.GetPlayState() == PLAY_STATE_PLAYING; });
+    }
+
+private:
+    // The one window of the process.
+    struct Opening {
+        Opening() { ClientThreads::OnUi(Open); }
+        ~Opening()
+        {
+            ClientThreads::OnUi([] { platform::DestroyWindow(GetPlayerInterface()->GetHWND()); });
+            // What has been stopped is gone when this returns.
+            for (const auto thread : {uthread::PLAYER, uthread::UI})
+                ClientThreads::On(thread, [] {});
+        }
+    };
+
+    static void Open()
+    {
+        // A machine without sound still has somewhere to send it.
+        std::ofstream(std::string(std::getenv("HOME")) + "/.asoundrc") << "pcm.!default { type null }\n";
+        ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/",
+                                 CreateSharedControl, false, L"themes/default", L"lang/en");
+        startup::CheckCacheDirs();
+        startup::FillEnvironment();
+        CPlayerWindow::CreateHidden();
+        desktop::WaitUntil([] { return GetPlayerInterface() != nullptr; });
+    }
+};

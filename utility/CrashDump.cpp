@@ -153,8 +153,7 @@ void InstallCrashHandler()
     DeleteOldDumps();
     PrepareDumpName();
 
-    static const auto& main_thread = *new nbase::SignalStack; // the others have one from their start
-    static_cast<void>(main_thread);
+    static const nbase::SignalStack of_this_thread; // the others have one from their start
     for (int signal : kCrashSignals) {
         struct sigaction action = {};
         action.sa_sigaction = HandleCrash;

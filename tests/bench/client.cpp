@@ -11,6 +11,7 @@
 #include <thread>
 #include <vector>
 
+#include "tests/bench/Measure.h"
 #include "tests/e2e/Viewer.h"
 
 namespace {
@@ -47,60 +48,30 @@ double MeasureStart(e2e::Viewer& viewer)
     return looks.back().time;
 }
 
-double ProcessorSeconds(pid_t process)
-{
-    std::ifstream file("/proc/" + std::to_string(process) + "/stat");
-    std::string field;
-    double ticks = 0;
-    for (int i = 1; i <= 15 && file >> field; ++i)
-        if (i >= 14)
-            ticks += std::stod(field);
-    return ticks / static_cast<double>(sysconf(_SC_CLK_TCK));
-}
-
-double ResidentMegabytes(pid_t process)
-{
-    std::ifstream file("/proc/" + std::to_string(process) + "/statm");
-    double pages = 0;
-    file >> pages >> pages;
-    return pages * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1048576;
-}
-
-void Print(const char* name, double value, const char* unit)
-{
-    std::printf("%s %.1f %s\n", name, value, unit);
-    std::fflush(stdout);
-}
-
 } // namespace
 
 int main()
 {
-    char home[] = "/tmp/vemo-bench-XXXXXX";
-    setenv("HOME", mkdtemp(home), 1);
-    for (const char* variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
-        setenv(variable, (std::string(home) + "/" + variable).c_str(), 1);
-    setenv("XDG_RUNTIME_DIR", home, 1);
+    const bench::PrivateFolders folders;
     {
         e2e::Viewer viewer;
-        const std::filesystem::path album = std::string(home) + "/XDG_DATA_HOME/vemo/album";
+        const std::filesystem::path album = folders.Path() / "XDG_DATA_HOME/vemo/album";
         MeasureStart(viewer); // the service draws the pictures
         std::filesystem::remove_all(album);
-        Print("start_cold_ms", MeasureStart(viewer), "ms");
-        Print("start_warm_ms", MeasureStart(viewer), "ms");
+        bench::Print("start_cold_ms", MeasureStart(viewer), "ms");
+        bench::Print("start_warm_ms", MeasureStart(viewer), "ms");
 
         e2e::Client client;
         viewer.MainWindow();
         Wait(27000); // the banner has gone round once
-        const double before = ProcessorSeconds(client.Id());
+        const double before = bench::ProcessorSeconds(client.Id());
         Wait(10000);
-        Print("idle_cpu_percent", (ProcessorSeconds(client.Id()) - before) * 10, "%");
+        bench::Print("idle_cpu_percent", (bench::ProcessorSeconds(client.Id()) - before) * 10, "%");
         for (int round = 0; round < 2; ++round)
             for (const char* channel : {"103", "104", "105", "106", "101"}) {
                 viewer.Click(std::string("navigator_") + channel);
                 Wait(1500);
             }
-        Print("memory_mb", ResidentMegabytes(client.Id()), "MB");
+        bench::Print("memory_mb", bench::ResidentMegabytes(client.Id()), "MB");
     }
-    std::filesystem::remove_all(home);
 }

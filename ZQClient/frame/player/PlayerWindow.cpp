@@ -2,7 +2,9 @@
 
 #include <stdexcept>
 
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/frame/shell/WindowTools.h"
+#include "utility/FileSystem.h"
 
 CPlayerWindow* CPlayerWindow::CreateHidden()
 {
@@ -10,5 +12,10 @@ CPlayerWindow* CPlayerWindow::CreateHidden()
     if (!CreateWindowLogged(*player, nullptr, L"ZQClientPlayerWindowClass", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
                             "CPlayerWindow::CreateHidden", false))
         throw std::runtime_error("player window create failed.");
+    CInterfaceComponent::GetInstance().Register("player", player);
+
+    const CZQClientEnvManager& env = CZQClientEnvManager::GetInstance();
+    if (env.launch_mode == LAUNCH_FILE_OPEN && utility::fs::FileSystem::path_file_exists(env.file_to_open))
+        player->DoBeforePlayLocalEpisode(env.file_to_open, {});
     return player;
 }

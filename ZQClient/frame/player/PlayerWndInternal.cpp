@@ -103,7 +103,7 @@ void CPlayerWndInternal::ShowFrontAnchor()
     UpdateAnchorLayout();
 }
 
-// Cards find the player when its engine is ready.
+// It takes a while, but whoever wants to play something meanwhile only waits for that.
 void CPlayerWndInternal::InitPlayerKernel()
 {
     CZQClientEnvManager& env = CZQClientEnvManager::GetInstance();
@@ -112,27 +112,19 @@ void CPlayerWndInternal::InitPlayerKernel()
     preferred_speed_ = settings.play_speed < 0.5 || settings.play_speed > 2 ? 1.0f : float(settings.play_speed);
     preferred_volume_ = settings.volume < 0 || settings.volume > 100 ? 100 : settings.volume;
 
-    const auto ready = ToWeakCallback([this] {
-        CInterfaceComponent::GetInstance().Register("player", this);
-        const CZQClientEnvManager& env = CZQClientEnvManager::GetInstance();
-        if (env.launch_mode == LAUNCH_FILE_OPEN && utility::fs::FileSystem::path_file_exists(env.file_to_open))
-            DoBeforePlayLocalEpisode(env.file_to_open, {});
-    });
-    InitEngine(front_, "player.", ready);
+    InitEngine(front_, "player.");
 }
 
-void CPlayerWndInternal::InitEngine(PlayerSide& side, const std::string& log_name, std::function<void()> ready)
+void CPlayerWndInternal::InitEngine(PlayerSide& side, const std::string& log_name)
 {
-    AskEngine(side,
-              [ready, log_name, anchor = side.anchor_window, keep_logs = CZQClientEnvManager::GetInstance().extra_log,
-               volume = preferred_volume_ > 0 ? preferred_volume_ : kDefaultVolume](player::VLCPlayer& engine) {
-                  const std::int64_t start = NowInMs();
-                  engine.Init(anchor, EngineLogFile(log_name, keep_logs), true, volume);
-                  LOG(INFO) << "CPlayerWndInternal::InitEngine init player kernel elapsed "
-                            << (NowInMs() - start) / 1000.0 << "seconds.";
-                  if (ready)
-                      nbase::PostTaskToThread(uthread::UI, ready);
-              });
+    nbase::PostTaskToThread(uthread::PLAYER, [engine = side.engine, log_name, anchor = side.anchor_window,
+                                              keep_logs = CZQClientEnvManager::GetInstance().extra_log,
+                                              volume = preferred_volume_ > 0 ? preferred_volume_ : kDefaultVolume] {
+        const std::int64_t start = NowInMs();
+        engine->Init(anchor, EngineLogFile(log_name, keep_logs), true, volume);
+        LOG(INFO) << "CPlayerWndInternal::InitEngine init player kernel elapsed " << (NowInMs() - start) / 1000.0
+                  << "seconds.";
+    });
 }
 
 void CPlayerWndInternal::SavePreferences()
@@ -281,7 +273,7 @@ void CPlayerWndInternal::DoInternalBackPlay(const EnginePlay& play)
     platform::SetWindowPos(back_.anchor_window, HWND_BOTTOM, place.left, place.top, place.GetWidth(), place.GetHeight(),
                            SWP_NOACTIVATE);
     if (is_first)
-        InitEngine(back_, "player.back.", {});
+        InitEngine(back_, "player.back.");
     LOG(INFO) << "CPlayerWndInternal::DoInternalBackPlay [PLAY] back play episode " << front_.record.episodeId
               << " prepare, PLAYER set player url=" << WithoutQuery(play.url);
     AskEngine(back_, [play, anchor = back_.anchor_window](player::VLCPlayer& engine) {

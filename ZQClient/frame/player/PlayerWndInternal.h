@@ -105,7 +105,7 @@ protected:
 
 private:
     void InitPlayerKernel();
-    void InitEngine(PlayerSide& side, const std::string& log_name, std::function<void()> ready);
+    void InitEngine(PlayerSide& side, const std::string& log_name);
     bool CreateAnchor(PlayerSide& side);
     void ShowFrontAnchor();
     HWND RetireAnchor(PlayerSide& side); // the window, which goes when the engine has stopped

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include <boost/json.hpp>
+
+#include "platform/window/Window.h"
+#include "tests/e2e/Viewer.h"
+
+// Which episode plays is told by the ribbon at the left edge of its picture.
+namespace e2e {
+
+inline constexpr const char* kAddresses = "/media/pc/getPlayInfo"; // what the client asks before it plays
+
+struct Film {
+    std::string id;
+    std::uint32_t colour = 0;
+    int seconds = 0;
+};
+
+inline boost::json::value Ask(Viewer& viewer, const std::string& what)
+{
+    return boost::json::parse(viewer.service.Control(what));
+}
+
+inline Film FilmOf(Viewer& viewer, const std::string& album, int episode)
+{
+    const boost::json::value answer = Ask(viewer, "film?id=" + album + "&episode=" + std::to_string(episode));
+    const std::string colour = boost::json::value_to<std::string>(answer.at("colour"));
+    return {album, static_cast<std::uint32_t>(std::stoul(colour.substr(1), nullptr, 16)),
+            boost::json::value_to<int>(answer.at("seconds"))};
+}
+
+inline bool Shows(Viewer& viewer, std::uint32_t colour)
+{
+    const RECT player = platform::GetWindowRect(platform::FindWindow(L"ZQClientPlayerUI", L""));
+    return desktop::IsNear(viewer.screen.Look().At(player.left + 12, (player.top + player.bottom) / 2), colour, 24);
+}
+
+inline bool WaitForPicture(Viewer& viewer, const Film& film, int milliseconds = 20000)
+{
+    return WaitUntil([&] { return Shows(viewer, film.colour); }, milliseconds);
+}
+
+// Clicks the first poster of the first page and tells which film that is; one without an id when it does not play.
+inline Film ClickFirstPoster(Viewer& viewer, int episode = 1)
+{
+    const int before = viewer.service.CountRequests(kAddresses);
+    if (!viewer.MainWindow() || !viewer.reader.Find("poster", 20000) || !viewer.Click("poster") ||
+        !viewer.service.WaitForRequest(kAddresses, before + 1))
+        return {};
+    const std::string request =
+        boost::json::serialize(Ask(viewer, std::string("requests?path=") + kAddresses).as_array().back());
+    const std::size_t id = request.find("contentId=") + 10;
+    return FilmOf(viewer, request.substr(id, request.find_first_not_of("0123456789", id) - id), episode);
+}
+
+} // namespace e2e

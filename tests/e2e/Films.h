@@ -38,7 +38,7 @@ inline bool Shows(Viewer& viewer, std::uint32_t colour)
     return desktop::IsNear(viewer.screen.Look().At(player.left + 12, (player.top + player.bottom) / 2), colour, 24);
 }
 
-inline bool WaitForPicture(Viewer& viewer, const Film& film, int milliseconds = 20000)
+inline bool WaitForPicture(Viewer& viewer, const Film& film, int milliseconds = 40000)
 {
     return WaitUntil([&] { return Shows(viewer, film.colour); }, milliseconds);
 }

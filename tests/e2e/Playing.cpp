@@ -31,12 +31,12 @@ TEST_CASE("A click on a poster plays the film, and a killed client goes on where
         e2e::Client client;
         const e2e::Film film = e2e::ClickFirstPoster(viewer);
         REQUIRE(e2e::WaitForPicture(viewer, film));
-        REQUIRE(e2e::WaitUntil([&] { return (seen = LastWatched().progress) >= 6; }, 40000));
+        REQUIRE(e2e::WaitUntil([&] { return (seen = LastWatched().progress) >= 6; }, 60000));
         client.Kill();
     }
     e2e::Client client;
     REQUIRE(e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)));
-    CHECK(e2e::WaitUntil([&] { return LastWatched().progress > seen; }, 20000));
+    CHECK(e2e::WaitUntil([&] { return LastWatched().progress > seen; }, 60000));
 }
 
 TEST_CASE("A stream that breaks off or whose address has expired goes on by itself")

@@ -22,6 +22,7 @@ public:
     void SetThumbStateImage(int state, const std::wstring& image);
     void SetProgressBarPadding(UiRect padding);
     void SetWheelEnabled(bool value) { wheel_enabled_ = value; }
+    double ValueAt(CPoint point) const; // that a click there would choose
 
     UiRect GetProgressPos() const override;
     bool HasHotState() const override;
@@ -33,7 +34,6 @@ protected:
     void PaintStatusImage(IRenderContext& context) override;
 
 private:
-    double ValueAt(CPoint point) const;
     void ChangeValue(double value);
     template <typename Painter>
     void PaintInsidePadding(Painter paint);

@@ -1,7 +1,176 @@
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/pay/VipGoodsStruct.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/frame/player/PlayerInterface.h"
+#include "platform/window/Window.h"
+#include "uikit/core/TextUtil.h"
+#include "utility/String.h"
+#include "utility/Time.h"
 
-void CZimZimTryWatchEndWindow::InitWindow() {}
-void CZimZimTryWatchEndWindow::ShowLoginEntry(bool) {}
-void CZimZimTryWatchEndWindow::SetDiscountInfo(const pay::VipDiscountGoods&) {}
+namespace {
+
+constexpr std::uintptr_t TIMER_ID_VIP_OFFER_CHECK = 102;
+constexpr int kCheckEveryMs = 200;
+
+std::int64_t Now()
+{
+    return static_cast<std::int64_t>(utility::time::GetTickCountInMS());
+}
+
+} // namespace
+
+// ---- Beginning
+
+std::vector<SkinPart> CZimZimTryWatchEndWindow::GetParts()
+{
+    return {{L"open_vip", open_vip_},
+            {L"vip_box", vip_box_},
+            {L"login_min_box", login_min_box_},
+            {L"login_min", login_min_},
+            {L"login_box", login_box_},
+            {L"login", login_},
+            {L"expired_vip_box", offer_},
+            {L"expired_vip_main_title", offer_title_},
+            {L"expired_vip_sub_title", offer_sub_title_},
+            {L"expired_vip_limit_time_box", limit_time_box_},
+            {L"expired_vip_limit_time", limit_time_},
+            {L"expired_vip_unit", offer_unit_},
+            {L"expired_vip_price", offer_price_},
+            {L"trywatch_tip_text", tip_text_},
+            {L"bottom_box", bottom_box_},
+            {L"replay", replay_},
+            {L"vip_right_box", vip_right_box_}};
+}
+
+void CZimZimTryWatchEndWindow::InitWindow()
+{
+    is_complete_ = true;
+    for (const SkinPart& part : GetParts())
+        is_complete_ = part.find(GetRoot()) && is_complete_;
+    if (!is_complete_)
+        return;
+    AttachHandlers();
+    if (mode_ != NEEDS_LOGIN)
+        return;
+    tip_text_->SetTextId(L"STRID_PLAYER_LOGIN_TIP");
+    tip_text_->SetStateTextColor(ui::kNormal, L"white");
+    vip_box_->SetVisible(false);
+    vip_right_box_->SetVisible(false);
+    login_min_box_->SetVisible(false);
+    login_box_->SetVisible(true);
+}
+
+void CZimZimTryWatchEndWindow::AttachHandlers()
+{
+    open_vip_->AttachClick(ToWeakCallback([this](ui::EventArgs*) {
+        OnOpenVipClicked();
+        return true;
+    }));
+    replay_->AttachClick([](ui::EventArgs*) {
+        CPlayerInterface* player = GetPlayerInterface();
+        return player && player->RePlay();
+    });
+    const auto sign_in = ToWeakCallback([this](ui::EventArgs*) {
+        if (CPlayerInterface* player = GetPlayerInterface())
+            player->ShowLogin(GetHWND());
+        return true;
+    });
+    login_min_->AttachClick(sign_in);
+    login_->AttachClick(sign_in);
+}
+
+void CZimZimTryWatchEndWindow::ShowLoginEntry(bool show)
+{
+    if (is_complete_ && mode_ == NEEDS_VIP)
+        login_min_box_->SetVisible(show);
+}
+
+void CZimZimTryWatchEndWindow::OnOpenVipClicked()
+{
+    if (CPlayerInterface* player = GetPlayerInterface())
+        player->OpenVipPayWindow("试看结束", GetHWND());
+}
+
+// ---- The offer
+
+void CZimZimTryWatchEndWindow::ShowOffer(bool show)
+{
+    offer_->SetVisible(show);
+    tip_text_->SetVisible(!show);
+    vip_right_box_->SetVisible(!show && mode_ == NEEDS_VIP);
+}
+
+void CZimZimTryWatchEndWindow::SetDiscountInfo(const pay::VipDiscountGoods& offer)
+{
+    if (!is_complete_)
+        return;
+    const bool has_offer = offer.marketGoodsId > 0;
+    ShowOffer(has_offer);
+    StartCountDown(0);
+    if (!has_offer)
+        return;
+    offer_title_->SetText(utility::string::s2ws(offer.popupTitle));
+    offer_sub_title_->SetText(utility::string::s2ws(offer.popupSubtitle));
+    offer_unit_->SetText(utility::string::s2ws(offer.localUnit));
+    offer_price_->SetText(pay::FormatLocalPrice(offer.localPrice, offer.localUnit));
+    const bool is_limited = !offer.noTimeLimit && offer.limitedTime != 0;
+    limit_time_box_->SetVisible(is_limited);
+    if (is_limited)
+        StartCountDown(static_cast<std::int64_t>(offer.limitedTime) -
+                       CZQClientEnvManager::GetInstance().GetServerTimestamp());
+}
+
+void CZimZimTryWatchEndWindow::StartCountDown(std::int64_t remaining_ms)
+{
+    end_tick_ = remaining_ms == 0 ? 0 : Now() + remaining_ms;
+    if (remaining_ms == 0)
+        return platform::KillTimer(GetHWND(), TIMER_ID_VIP_OFFER_CHECK);
+    platform::SetTimer(GetHWND(), TIMER_ID_VIP_OFFER_CHECK, kCheckEveryMs);
+    RefreshLimitTime();
+}
+
+void CZimZimTryWatchEndWindow::RefreshLimitTime()
+{
+    const std::int64_t remaining = end_tick_ - Now();
+    if (remaining < 0) { // the offer has ended
+        SetDiscountInfo({});
+        if (CPlayerInterface* player = GetPlayerInterface())
+            player->ClearVipDiscountOffer();
+        return;
+    }
+    const std::int64_t seconds = remaining / 1000;
+    limit_time_->SetText(ui::TextUtil::Printf(L"%02d:%02d:%02d:%02d", static_cast<int>(seconds / 86400),
+                                              static_cast<int>(seconds / 3600 % 24),
+                                              static_cast<int>(seconds / 60 % 60), static_cast<int>(seconds % 60)));
+}
+
+// ---- Messages. What is no part of the picture belongs to the player window below.
+
+LRESULT CZimZimTryWatchEndWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    const HWND player = hit_test_owner_ ? hit_test_owner_->GetHWND() : nullptr;
+    switch (message) {
+    case WM_CLOSE:
+        platform::DestroyWindow(GetHWND());
+        return 0;
+    case WM_NCHITTEST:
+        if (const LRESULT hit = platform::SendMessage(player, message, wParam, lParam); player && hit != HTCLIENT)
+            return hit;
+        break;
+    case WM_NCLBUTTONDOWN:
+    case WM_NCLBUTTONUP:
+    case WM_NCLBUTTONDBLCLK:
+        platform::PostMessage(player, message, wParam, lParam);
+        return 0;
+    case WM_TIMER:
+        if (wParam != TIMER_ID_VIP_OFFER_CHECK)
+            break;
+        RefreshLimitTime();
+        return 0;
+    default:
+        break;
+    }
+    return WindowImplBase::HandleMessage(message, wParam, lParam);
+}

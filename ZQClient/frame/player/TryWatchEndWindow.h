@@ -1,12 +1,18 @@
 #pragma once
 
+#include <cstdint>
+#include <vector>
+
+#include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "uikit/controls/Button.h"
 #include "uikit/core/WindowImplBase.h"
 
 namespace pay {
 struct VipDiscountGoods;
 }
 
-// Covers the picture when the free part of an episode has ended and says what is needed to watch on.
+// Covers the picture when the free part of an episode has ended and says what is needed to watch on: membership, for
+// which there may be an offer that ends soon, or signing in.
 class CZimZimTryWatchEndWindow : public ui::WindowImplBase {
 public:
     enum Mode { NEEDS_VIP = 0, NEEDS_LOGIN = 1 };
@@ -24,8 +30,36 @@ public:
 
 protected:
     void InitWindow() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
+    std::vector<SkinPart> GetParts();
+    void AttachHandlers();
+    void OnOpenVipClicked();
+    void ShowOffer(bool show);
+    void StartCountDown(std::int64_t remaining_ms); // 0 stops it
+    void RefreshLimitTime();
+
     int mode_;
     ui::Window* hit_test_owner_ = nullptr;
+    bool is_complete_ = false;
+    std::int64_t end_tick_ = 0; // of the count-down, on the clock of the system's start; 0: none runs
+
+    ui::Button* open_vip_ = nullptr;
+    ui::HBox* vip_box_ = nullptr;
+    ui::HBox* login_min_box_ = nullptr;
+    ui::ButtonBox* login_min_ = nullptr;
+    ui::HBox* login_box_ = nullptr;
+    ui::Button* login_ = nullptr;
+    ui::HBox* offer_ = nullptr;
+    ui::Label* offer_title_ = nullptr;
+    ui::Label* offer_sub_title_ = nullptr;
+    ui::HBox* limit_time_box_ = nullptr;
+    ui::Label* limit_time_ = nullptr;
+    ui::Label* offer_unit_ = nullptr;
+    ui::Label* offer_price_ = nullptr;
+    ui::Label* tip_text_ = nullptr;
+    ui::VBox* bottom_box_ = nullptr;
+    ui::Button* replay_ = nullptr;
+    ui::VBox* vip_right_box_ = nullptr;
 };

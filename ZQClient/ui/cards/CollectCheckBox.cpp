@@ -1,0 +1,181 @@
+#include "ZQClient/ui/cards/CollectCheckBox.h"
+
+#include <algorithm>
+
+#include "ZQClient/data/channel/CollectStruct.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/frame/player/PlayerInterface.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "ZQClient/frame/shell/ModalParentWindow.h"
+#include "ZQClient/frame/shell/ToastWindow.h"
+#include "platform/window/Window.h"
+#include "uikit/core/LangStrings.h"
+#include "uikit/core/TextUtil.h"
+#include "uikit/render/RenderContext.h"
+
+namespace {
+
+constexpr int kIconSize = 24;
+constexpr int kIconRoom = 28; // with the gap to the caption
+
+// 0: nobody is signed in.
+std::uint64_t CurrentUser()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login && login->IsLoggedIn() ? login->GetUserInfo().userId : 0;
+}
+
+} // namespace
+
+// ---- State
+
+void BaseCollectCheckBox::SetCollectState(const std::string& content_id, int category, bool selected)
+{
+    content_id_ = content_id;
+    category_ = category;
+    if (!HasContent())
+        return SetVisible(false);
+    user_id_ = CurrentUser();
+    if (user_id_ == 0)
+        return ShowSignedOut();
+    SetEnabled(true);
+    SetVisible(true);
+    ShowState(selected);
+}
+
+void BaseCollectCheckBox::ShowState(bool selected)
+{
+    CheckBox::Selected(selected, true);
+    if (restyles_)
+        UpdateStyle();
+}
+
+void BaseCollectCheckBox::ShowSignedOut()
+{
+    SetVisible(shows_when_signed_out_);
+    if (!shows_when_signed_out_)
+        return;
+    CheckBox::Selected(false);
+    SetEnabled(true);
+    if (restyles_)
+        UpdateStyle();
+}
+
+void BaseCollectCheckBox::RefreshCollectState()
+{
+    user_id_ = CurrentUser();
+    if (user_id_ == 0)
+        return ShowSignedOut();
+    if (!HasContent())
+        return;
+    SetEnabled(false);
+    CDataCenter::GetInstance().RequestIsFavorites(
+        GetLoginInterface()->GetToken(), {content_id_, category_, user_id_},
+        ToWeakCallback([this, id = content_id_](const std::string& answer) { OnIsCollectedResponse(answer, id); }));
+}
+
+// ---- Clicks
+
+void BaseCollectCheckBox::Selected(bool, bool)
+{
+    if (user_id_ == 0 || CurrentUser() == 0)
+        return OpenLogin();
+    SetEnabled(false);
+    const std::string token = GetLoginInterface()->GetToken();
+    const channel::CollectKey key{content_id_, category_};
+    if (IsSelected())
+        CDataCenter::GetInstance().RequestFavoritesDelete(
+            token, {{key}},
+            ToWeakCallback([this, id = content_id_](const std::string& answer) { OnUncollectResponse(answer, id); }));
+    else
+        CDataCenter::GetInstance().RequestFavoritesAdd(
+            token, key,
+            ToWeakCallback([this, id = content_id_](const std::string& answer) { OnCollectResponse(answer, id); }));
+}
+
+void BaseCollectCheckBox::OpenLogin()
+{
+    const nbase::WeakFlag alive = GetWeakFlag();
+    ui::Window* parent = login_parent_ ? login_parent_ : GetWindow();
+    CLoginInterface* login = GetLoginInterface();
+    if (CurrentUser() == 0 && login)
+        login->Login(parent ? parent->GetHWND() : nullptr, dynamic_cast<CModalParentWindow*>(parent));
+    if (!alive.expired() && CurrentUser() != 0)
+        RefreshCollectState();
+}
+
+// ---- Answers
+
+void BaseCollectCheckBox::OnCollectResponse(const std::string& answer, const std::string& content_id)
+{
+    const bool changed = channel::collect_parser::CollectAddDelIsSuccess(answer);
+    if (content_id == content_id_)
+        OnChanged(changed, true, L"STRID_COLLECT_SUCCESS");
+}
+
+void BaseCollectCheckBox::OnUncollectResponse(const std::string& answer, const std::string& content_id)
+{
+    const bool changed = channel::collect_parser::CollectAddDelIsSuccess(answer);
+    if (content_id == content_id_)
+        OnChanged(changed, false, L"STRID_UNCOLLECT_SUCCESS");
+}
+
+void BaseCollectCheckBox::OnChanged(bool changed, bool collected, const wchar_t* toast)
+{
+    SetEnabled(true);
+    if (!changed)
+        return;
+    ShowState(collected);
+    if (GetWindow() && platform::IsWindow(GetWindow()->GetHWND()))
+        CToastWindow::Show(GetWindow()->GetHWND(), toast);
+    AfterCollectChanged(collected);
+}
+
+void BaseCollectCheckBox::OnIsCollectedResponse(const std::string& answer, const std::string& content_id)
+{
+    if (content_id != content_id_)
+        return;
+    const bool collected = channel::collect_parser::IsCollected(answer);
+    SetEnabled(true);
+    SetVisible(true);
+    ShowState(collected);
+    AfterCollectChanged(collected);
+}
+
+// ---- Looks
+
+void MainFrameCollectCheckBox::SetPos(ui::UiRect rect)
+{
+    const ui::CSize before = GetPos().GetSize();
+    BaseCollectCheckBox::SetPos(rect);
+    if (before != GetPos().GetSize())
+        UpdateStyle();
+}
+
+// Icon and caption stand in the middle together.
+void MainFrameCollectCheckBox::UpdateStyle()
+{
+    const std::wstring caption =
+        ui::LangStrings::Instance()->GetText(IsSelected() ? L"STRID_COLLECTED" : L"STRID_COLLECT");
+    SetText(caption);
+    const ui::CSize size = GetPos().GetSize();
+    if (size.cx <= 0 || size.cy <= 0)
+        return;
+    const int needed = GetRenderContext().MeasureText(caption, GetFont(), ui::DT_SINGLELINE).GetWidth() + kIconRoom;
+    const int x = std::max(size.cx - needed, 0) / 2;
+    const int y = (size.cy - kIconSize) / 2;
+    const std::wstring place = ui::TextUtil::Printf(L".png' dest='%d,%d,%d,%d'", x, y, x + kIconSize, y + kIconSize);
+    SetAttribute(L"textpadding", L"28,0,0,0");
+    SetAttribute(L"forenormalimage", L"file='public/checkbox/ic_collect_normal" + place);
+    SetAttribute(L"forehotimage", L"file='public/checkbox/ic_collect_hot" + place);
+    SetAttribute(L"selectedforenormalimage", L"file='public/checkbox/ic_collect_selected" + place);
+    Invalidate();
+}
+
+void RecommendCollectCheckBox::AfterCollectChanged(bool collected)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (player && !GetContentId().empty())
+        player->SetSimilarAlbumCollected(GetContentId(), collected);
+}

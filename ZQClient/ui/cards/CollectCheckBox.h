@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "uikit/controls/CheckBox.h"
+
+// The heart of a title: selected while that is among the viewer's favourites. A click asks the service, and the box
+// changes with the answer. Layout files call it CollectCheckBox; who builds them decides which kind it is.
+class BaseCollectCheckBox : public ui::CheckBox {
+public:
+    explicit BaseCollectCheckBox(bool restyle_after_change) : restyles_(restyle_after_change) {}
+    std::wstring GetType() const override { return L"CollectCheckBox"; }
+
+    // Without a title the box hides, and for who is not signed in too, unless it is to lead there.
+    void SetCollectState(const std::string& content_id, int category, bool selected);
+    void RefreshCollectState(); // asks the service
+    void SetShowWhenSignedOut(bool show) { shows_when_signed_out_ = show; }
+    void SetLoginParent(ui::Window* window) { login_parent_ = window; } // else the box's own window
+
+    void Selected(bool selected, bool notify = false) override; // the viewer clicked
+
+protected:
+    virtual void UpdateStyle() {}
+    virtual void AfterCollectChanged(bool /*collected*/) {}
+    const std::string& GetContentId() const { return content_id_; }
+
+private:
+    bool HasContent() const { return !content_id_.empty() && category_ >= 0; }
+    void ShowState(bool selected);
+    void ShowSignedOut();
+    void OpenLogin();
+    // The answers may come when the box has got another title.
+    void OnCollectResponse(const std::string& answer, const std::string& content_id);
+    void OnUncollectResponse(const std::string& answer, const std::string& content_id);
+    void OnIsCollectedResponse(const std::string& answer, const std::string& content_id);
+    void OnChanged(bool changed, bool collected, const wchar_t* toast);
+
+    std::string content_id_;
+    int category_ = -1;
+    std::uint64_t user_id_ = 0; // signed in when the state was set
+    bool restyles_;
+    bool shows_when_signed_out_ = false;
+    ui::Window* login_parent_ = nullptr;
+};
+
+// With a caption, and the heart beside it.
+class MainFrameCollectCheckBox : public BaseCollectCheckBox {
+public:
+    using BaseCollectCheckBox::BaseCollectCheckBox;
+    void SetPos(ui::UiRect rect) override;
+
+protected:
+    void UpdateStyle() override;
+};
+
+// Only the heart, on a recommended title of the player, which hears of each change.
+class RecommendCollectCheckBox : public BaseCollectCheckBox {
+public:
+    using BaseCollectCheckBox::BaseCollectCheckBox;
+
+protected:
+    void AfterCollectChanged(bool collected) override;
+};

@@ -1,0 +1,405 @@
+#include "ZQClient/ui/player/PlayerCtrlBox.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZQClient/frame/player/PlayerInterface.h"
+#include "ZQClient/frame/shell/LoginInterface.h"
+#include "ZQClient/main/EventBus.h"
+#include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "uikit/core/LangStrings.h"
+#include "uikit/core/TextUtil.h"
+#include "utility/String.h"
+
+namespace {
+
+constexpr float kSpeeds[] = {2.0F, 1.5F, 1.25F, 1.0F, 0.75F, 0.5F};
+constexpr int kPopupGap = 8;
+enum SubtitleMode { SUBTITLE_SHOWN = 0, SUBTITLE_OFF = 2 };
+
+// 3:07, 1:03:07
+std::wstring FormatTime(int milliseconds)
+{
+    const int seconds = std::max(milliseconds, 0) / 1000;
+    if (seconds < 3600)
+        return ui::TextUtil::Printf(L"%02d:%02d", seconds / 60, seconds % 60);
+    return ui::TextUtil::Printf(L"%d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
+}
+
+// 1.25×, 2.0×
+std::wstring FormatSpeed(float speed)
+{
+    const long hundredths = std::lround(speed * 100);
+    return ui::TextUtil::Printf(hundredths % 10 ? L"%d.%02d×" : L"%d.%d×", static_cast<int>(hundredths / 100),
+                                static_cast<int>(hundredths % 10 ? hundredths % 100 : hundredths % 100 / 10));
+}
+
+std::wstring NameOf(const channel::DefinitionStruct& definition)
+{
+    return utility::string::s2ws(definition.description.empty() ? definition.code : definition.description);
+}
+
+// On its way to playing counts, so that the viewer can stop it.
+bool IsRunning(int state)
+{
+    switch (state) {
+    case PLAY_STATE_STARTING:
+    case PLAY_STATE_REQUESTING:
+    case PLAY_STATE_FIRST_POSITION:
+    case PLAY_STATE_REPLAY_AFTER_LAG:
+    case PLAY_STATE_ERROR_RETRY:
+    case PLAY_STATE_PLAYING:
+    case PLAY_STATE_PAUSED_FOR_DEFINITION:
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+bool CPlayerCtrlBox::Attach()
+{
+    bool complete = true;
+    for (const SkinPart& part : std::initializer_list<SkinPart>{{L"ctrl_bar", bar_},
+                                                                {L"seek_bar", seek_bar_},
+                                                                {L"seek_time", seek_time_},
+                                                                {L"play_ctrl", play_},
+                                                                {L"skip_ctrl", next_},
+                                                                {L"volume_ctrl", volume_},
+                                                                {L"time_now", time_now_},
+                                                                {L"time_all", time_all_},
+                                                                {L"subtitle_box", subtitle_},
+                                                                {L"speed_ctrl", speed_},
+                                                                {L"definition_ctrl", definition_},
+                                                                {L"full_screen_ctrl", full_screen_},
+                                                                {L"volume_popup", volume_popup_},
+                                                                {L"volume_text", volume_text_},
+                                                                {L"volume_slider", volume_slider_},
+                                                                {L"subtitle_popup", subtitle_popup_},
+                                                                {L"speed_popup", speed_popup_},
+                                                                {L"definition_popup", definition_popup_}})
+        complete = part.find(this) && complete;
+    if (!complete)
+        return false;
+
+    const auto on = [this](ui::Control* control, ui::EventType type, std::function<void(ui::EventArgs&)> act) {
+        control->AttachEvent(type, ToWeakCallback([act = std::move(act)](ui::EventArgs* event) {
+                                 act(*event);
+                                 return true;
+                             }));
+    };
+    const auto on_click = [&on](ui::Control* control, std::function<void()> act) {
+        on(control, ui::EventType::Click, [act = std::move(act)](ui::EventArgs&) { act(); });
+    };
+    on(seek_bar_, ui::EventType::ValueChange, [this](ui::EventArgs&) { OnSeekBar(!seek_bar_->IsDragged()); });
+    on(seek_bar_, ui::EventType::MouseMove, [this](ui::EventArgs& event) { ShowSeekTime(event.mouse_point); });
+    on(seek_bar_, ui::EventType::MouseLeave, [this](ui::EventArgs&) { seek_time_->SetVisible(false); });
+    on_click(play_, TogglePlay);
+    on_click(next_, [] {
+        if (CPlayerInterface* player = GetPlayerInterface())
+            player->PlayNext();
+    });
+    on_click(volume_, [] {
+        if (CPlayerInterface* player = GetPlayerInterface())
+            player->SetMute(!player->IsMute());
+    });
+    on(volume_, ui::EventType::MouseEnter, [this](ui::EventArgs&) {
+        if (open_popup_ != volume_popup_)
+            TogglePopup(*volume_popup_, *volume_);
+    });
+    on(volume_slider_, ui::EventType::ValueChange, [this](ui::EventArgs&) {
+        if (CPlayerInterface* player = GetPlayerInterface())
+            player->SetVolume(static_cast<int>(std::lround(volume_slider_->GetValue())));
+    });
+    on_click(subtitle_, [this] {
+        FillSubtitles();
+        TogglePopup(*subtitle_popup_, *subtitle_);
+    });
+    on_click(speed_, [this] {
+        FillSpeeds();
+        TogglePopup(*speed_popup_, *speed_);
+    });
+    on_click(definition_, [this] {
+        FillDefinitions();
+        TogglePopup(*definition_popup_, *definition_);
+    });
+    on_click(full_screen_, ToggleFullScreen);
+
+    ShowSpeed(1);
+    ShowPlayState(PLAY_STATE_INIT);
+    ListenToPlayer();
+    return true;
+}
+
+// A listener only looks: the player tells its changes from within its own steps.
+void CPlayerCtrlBox::ListenToPlayer()
+{
+    const auto listen = [this](EventId channel, std::function<void(std::intptr_t)> hear) {
+        CEventBus::Instance().AddListener(channel, ToWeakCallback([hear = std::move(hear)](void* value) {
+                                              hear(CEventBus::Number(value));
+                                              return true;
+                                          }));
+    };
+    listen(EVENT_ID_PLAYER_STATE_CHANGED, [this](std::intptr_t state) { ShowPlayState(static_cast<int>(state)); });
+    listen(EVENT_ID_PLAY_SPEED_CHANGED,
+           [this](std::intptr_t value) { ShowSpeed(static_cast<float>(value & 0xFFFF) / 100); });
+    listen(EVENT_ID_PLAY_STARTED, [this](std::intptr_t) { ShowDefinition(); });
+    listen(EVENT_ID_SUBTITLES_CHANGED, [this](std::intptr_t) {
+        CPlayerInterface* player = GetPlayerInterface();
+        ShowSubtitleButton(player && !player->GetSubtitles().empty());
+    });
+}
+
+// ---- What it shows
+
+void CPlayerCtrlBox::ShowPlayState(int state)
+{
+    play_->ApplyClass(IsRunning(state) ? L"ctrl_pause" : L"ctrl_play");
+    if (state == PLAY_STATE_PLAYING)
+        ShowDefinition();
+}
+
+void CPlayerCtrlBox::ShowSpeed(float speed)
+{
+    speed_->SetText(FormatSpeed(speed));
+}
+
+void CPlayerCtrlBox::ShowDefinition()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return;
+    const auto definitions = player->GetPlayInfo().definitions;
+    const auto current =
+        std::ranges::find(definitions, player->GetCurrentDefinition(), &channel::DefinitionStruct::code);
+    definition_->SetVisible(current != definitions.end());
+    if (current != definitions.end())
+        definition_->SetText(NameOf(*current));
+}
+
+void CPlayerCtrlBox::SetPosition(int position_ms, int duration_ms)
+{
+    if (!seek_bar_ || seek_bar_->IsDragged())
+        return;
+    if (duration_ms != duration_ms_) {
+        duration_ms_ = duration_ms;
+        seek_bar_->SetMaxValue(std::max(duration_ms, 1));
+        time_all_->SetText(L" / " + FormatTime(duration_ms));
+    }
+    seek_bar_->SetValue(position_ms);
+    if (position_ms / 1000 == shown_second_)
+        return;
+    shown_second_ = position_ms / 1000;
+    time_now_->SetText(FormatTime(position_ms));
+}
+
+void CPlayerCtrlBox::SetVolume(int volume)
+{
+    if (!volume_slider_)
+        return;
+    volume_->ApplyClass(volume > 0 ? L"ctrl_volume" : L"ctrl_mute");
+    volume_text_->SetText(std::to_wstring(volume));
+    volume_slider_->SetValue(volume);
+}
+
+void CPlayerCtrlBox::SetNextEnabled(bool enabled)
+{
+    if (next_)
+        next_->SetEnabled(enabled);
+}
+
+void CPlayerCtrlBox::ShowSubtitleButton(bool show)
+{
+    if (subtitle_)
+        subtitle_->SetVisible(show);
+}
+
+void CPlayerCtrlBox::SetFullScreen(bool full_screen)
+{
+    if (full_screen_)
+        full_screen_->ApplyClass(full_screen ? L"ctrl_full_screen_exit" : L"ctrl_full_screen");
+}
+
+void CPlayerCtrlBox::ShowBar(bool show)
+{
+    if (!bar_)
+        return;
+    if (!show) {
+        ClosePopup();
+        seek_time_->SetVisible(false);
+    }
+    bar_->SetVisible(show);
+}
+
+// ---- What it does
+
+void CPlayerCtrlBox::TogglePlay()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return;
+    const int state = player->GetPlayState();
+    if (state == PLAY_STATE_PLAYING)
+        player->Pause(PLAY_STATE_PAUSED);
+    else if (state != PLAY_STATE_PAUSED_FOR_VIP && state != PLAY_STATE_PAUSED_FOR_LOGIN)
+        player->Start();
+}
+
+void CPlayerCtrlBox::ToggleFullScreen()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return;
+    if (player->IsFullScreen())
+        player->ExitFullScreen();
+    else
+        player->EnterFullScreen();
+}
+
+bool CPlayerCtrlBox::OnSeekBar(bool let_go)
+{
+    const int position = static_cast<int>(seek_bar_->GetValue());
+    shown_second_ = position / 1000;
+    time_now_->SetText(FormatTime(position));
+    CPlayerInterface* player = GetPlayerInterface();
+    if (let_go && player)
+        player->SeekTo(position);
+    return true;
+}
+
+void CPlayerCtrlBox::ShowSeekTime(ui::CPoint mouse)
+{
+    if (duration_ms_ < 1)
+        return;
+    const ui::UiRect bar = seek_bar_->GetPos();
+    seek_time_->SetText(FormatTime(static_cast<int>(seek_bar_->ValueAt(mouse))));
+    seek_time_->SetVisible(true);
+    PlaceOver(*seek_time_, std::clamp(mouse.x, bar.left, bar.right), bar.top);
+}
+
+void CPlayerCtrlBox::PlaceOver(ui::Control& control, int middle, int bottom)
+{
+    const ui::UiRect room = GetPos();
+    const int width = control.EstimateSize(room.GetSize()).cx;
+    const int from_start = IsMirror() ? room.right - middle : middle - room.left;
+    const int most = std::max(room.GetWidth() - width - kPopupGap, kPopupGap);
+    control.SetMargin({std::clamp(from_start - width / 2, kPopupGap, most), 0, 0, room.bottom - bottom});
+}
+
+// ---- Lists
+
+void CPlayerCtrlBox::TogglePopup(ui::Box& popup, const ui::Control& button)
+{
+    const bool open = open_popup_ != &popup;
+    ClosePopup();
+    if (!open)
+        return;
+    open_popup_ = &popup;
+    popup.SetVisible(true);
+    const ui::UiRect place = button.GetPos();
+    PlaceOver(popup, place.GetCenter().x, place.top - kPopupGap);
+}
+
+bool CPlayerCtrlBox::ClosePopup()
+{
+    if (!open_popup_)
+        return false;
+    std::exchange(open_popup_, nullptr)->SetVisible(false);
+    return true;
+}
+
+bool CPlayerCtrlBox::IsInUse() const
+{
+    return bar_ && (open_popup_ || seek_bar_->IsDragged() || seek_time_->IsOwnVisible());
+}
+
+// The volume opens under the mouse, and closes when that has gone elsewhere.
+void CPlayerCtrlBox::OnMouseMoved(ui::CPoint point)
+{
+    if (!open_popup_ || open_popup_ != volume_popup_ || volume_slider_->IsMouseFocused())
+        return;
+    ui::UiRect place = volume_popup_->GetPos();
+    place.Inflate(kPopupGap, kPopupGap);
+    place.bottom = volume_->GetPos().bottom;
+    if (!place.IsEmpty() && !place.Contains(point) && !volume_->GetPos().Contains(point))
+        ClosePopup();
+}
+
+void CPlayerCtrlBox::AddChoice(ui::Box& list, const std::wstring& text, bool is_chosen, std::function<void()> choose,
+                               bool for_members)
+{
+    auto* choice = new ui::ButtonBox;
+    list.Add(choice);
+    choice->ApplyClass(L"player_choice");
+    choice->SetText(text);
+    if (is_chosen)
+        choice->SetStateTextColor(ui::kNormal, L"app_default_hot_color");
+    choice->SetEnabled(!for_members); // until membership can be bought here
+    if (is_chosen || for_members) {
+        auto* mark = new ui::Control;
+        choice->Add(mark);
+        mark->ApplyClass(for_members ? L"player_choice_vip" : L"player_choice_mark");
+    }
+    choice->AttachClick(ToWeakCallback([this, choose = std::move(choose)](ui::EventArgs*) {
+        const auto act = choose; // closing may end this handler's owner
+        ClosePopup();
+        act();
+        return true;
+    }));
+}
+
+void CPlayerCtrlBox::FillSubtitles()
+{
+    subtitle_popup_->RemoveAll();
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return;
+    const bool is_off = player->GetSubtitleMode() == SUBTITLE_OFF;
+    AddChoice(*subtitle_popup_, ui::LangStrings::Instance()->GetText(L"STRID_OFF"), is_off, [player] {
+        player->SetSubtitleLanguage({}, SUBTITLE_OFF);
+        player->SetSubtitleOn(false);
+    });
+    const auto subtitles = player->GetSubtitles();
+    const std::string wanted = player->GetSubtitleLanguage();
+    // Without the wanted one the first is shown.
+    auto shown = std::ranges::find(subtitles, wanted, &channel::SubTitleStruct::language);
+    if (shown == subtitles.end())
+        shown = subtitles.begin();
+    for (const channel::SubTitleStruct& subtitle : subtitles)
+        AddChoice(*subtitle_popup_, utility::string::s2ws(subtitle.language), !is_off && &subtitle == &*shown,
+                  [player, language = subtitle.language] {
+                      const auto now = player->GetSubtitles();
+                      const auto chosen = std::ranges::find(now, language, &channel::SubTitleStruct::language);
+                      if (chosen == now.end())
+                          return;
+                      player->SetSubtitleOn(true);
+                      player->SelectSubtitle(*chosen);
+                  });
+}
+
+void CPlayerCtrlBox::FillSpeeds()
+{
+    speed_popup_->RemoveAll();
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return;
+    for (const float speed : kSpeeds)
+        AddChoice(*speed_popup_, FormatSpeed(speed), std::abs(player->GetRate() - speed) < 0.01F,
+                  [player, speed] { player->SetSpeed(speed, 0); });
+}
+
+void CPlayerCtrlBox::FillDefinitions()
+{
+    definition_popup_->RemoveAll();
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return;
+    CLoginInterface* login = GetLoginInterface();
+    const bool is_vip = login && login->IsLoggedIn() && login->IsVip();
+    const std::string current = player->GetCurrentDefinition();
+    for (const channel::DefinitionStruct& definition : player->GetPlayInfo().definitions)
+        AddChoice(
+            *definition_popup_, NameOf(definition), definition.code == current,
+            [player, code = definition.code] { player->ChangeResolution(code, 0, 0); }, definition.is1080 && !is_vip);
+}

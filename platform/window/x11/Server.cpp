@@ -1,5 +1,6 @@
 #include "platform/window/x11/Server.h"
 
+#include <X11/XKBlib.h>
 #include <X11/extensions/Xfixes.h>
 #include <X11/extensions/Xrandr.h>
 #include <glib.h>
@@ -249,6 +250,8 @@ bool OpenDisplay()
     // Input methods and keys beyond ASCII need to know the character set.
     if (std::strcmp(std::setlocale(LC_CTYPE, nullptr), "C") == 0 && !std::setlocale(LC_CTYPE, ""))
         std::setlocale(LC_CTYPE, "C.UTF-8");
+
+    XkbSetDetectableAutoRepeat(server.display, True, nullptr); // a held key is let go once
 
     XSetErrorHandler(IgnoreError);
     XSetIOErrorHandler(IgnoreLoss);

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <cwchar>
+
 #include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
 #include "tests/cards/CardPage.h"
 #include "tests/player-ui/FakePlayer.h"
@@ -26,7 +28,9 @@ struct Cover {
         window->SetVolume(70);
         platform::ShowWindow(window->GetHWND(), SW_SHOW);
         platform::SetFocus(window->GetHWND());
-        desktop::RunFor(300);
+        const std::uint32_t ground = 0x141516;
+        desktop::WaitUntil([&] { return screen.Look().At(kPlace.left + 2, kPlace.top + 2) != ground; });
+        desktop::RunFor(200);
     }
     ~Cover()
     {
@@ -62,28 +66,142 @@ struct Cover {
 
 } // namespace
 
-TEST_CASE("show")
+TEST_CASE("Every control of the bar and every key does its work")
 {
-    CardPage::Run(
-        [](CardPage& page) {
-            page.window->GetRoot()->SetBkColor(L"#FF506070");
-            Cover cover(page);
-            cover.screen.MoveMouse(cover.At(L"seek_bar", 0.6));
-            desktop::RunFor(500);
-            page.screen.Look().Save("/tmp/cover1.png");
-            cover.screen.Click(cover.At(L"definition_ctrl"));
-            desktop::RunFor(500);
-            page.screen.Look().Save("/tmp/cover2.png");
-            cover.window->SetSidebarShown(true);
-            cover.screen.MoveMouse(cover.At(L"volume_ctrl"));
-            desktop::RunFor(500);
-            page.screen.Look().Save("/tmp/cover3.png");
-            cover.window->SetWindowMode(DISPLAY_MODE_FULL_SCREEN);
-            desktop::RunFor(500);
-            page.screen.Look().Save("/tmp/cover4.png");
-            cover.window->SetWindowMode(DISPLAY_MODE_SMALL_WINDOW);
-            desktop::RunFor(500);
-            page.screen.Look().Save("/tmp/cover5.png");
-        },
-        std::getenv("TEST_LANG") ? ui::TextUtil::MBCSToUnicode(std::getenv("TEST_LANG")) : L"en");
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        const std::pair<const wchar_t*, const char*> clicks[] = {
+            {L"play_ctrl", "pause"},         {L"play_ctrl", "start"},
+            {L"picture", "pause"},           {L"picture", "start"},
+            {L"skip_ctrl", "next"},          {L"volume_ctrl", "mute"},
+            {L"volume_ctrl", "sound"},       {L"full_screen_ctrl", "full screen"},
+            {L"full_screen_ctrl", "window"}, {L"hide_side_bar_btn", "hide side bar"},
+        };
+        for (const auto& [control, effect] : clicks) {
+            CAPTURE(effect);
+            CHECK(cover.Click(control) == effect);
+        }
+        cover.player->Take();
+        cover.screen.DoubleClick(cover.At(L"picture"));
+        desktop::RunFor(600); // and no click after it
+        CHECK(cover.player->Take() == "full screen");
+
+        const std::pair<const char*, const char*> keys[] = {
+            {"Escape", "window"},    {"space", "pause"},  {"space", "start"},    {"Left", "seek by -15"},
+            {"Right", "seek by 15"}, {"Up", "volume 80"}, {"Down", "volume 70"},
+        };
+        for (const auto& [key, effect] : keys) {
+            CAPTURE(key);
+            CHECK(cover.Key(key) == effect);
+        }
+        // Held, it plays faster, and letting go does not jump.
+        cover.screen.HoldKey("Right");
+        CHECK(desktop::WaitUntil([&] { return cover.player->done == "speed 300"; }));
+        cover.screen.ReleaseKey("Right");
+        desktop::RunFor(300);
+        CHECK(cover.player->Take() == "speed 300, speed 100");
+
+        // By the keyboard alone: the space key is the button's while that has the focus.
+        cover.screen.Key("Tab");
+        CHECK(desktop::WaitUntil([&] { return cover.window->GetFocusControl() != nullptr; }));
+        while (cover.window->GetFocusControl()->GetName() != L"skip_ctrl") {
+            cover.screen.Key("Tab");
+            desktop::RunFor(100);
+        }
+        CHECK(cover.Key("space") == "next");
+    });
+}
+
+TEST_CASE("The seek bar shows the time under the mouse and seeks when it is let go")
+{
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        const auto* time = dynamic_cast<const ui::Label*>(cover.Find(L"time_now"));
+        CHECK(time->GetText() == L"02:00");
+        cover.screen.MoveMouse(cover.At(L"seek_bar", 0.5));
+        CHECK(desktop::WaitUntil([&] { return cover.Find(L"seek_time")->IsVisible(); }));
+        CHECK(cover.Click(L"seek_bar", 0.5) == "seek 300");
+
+        cover.player->Take();
+        cover.screen.MoveMouse(cover.At(L"seek_bar", 0.25));
+        cover.screen.Press();
+        cover.screen.MoveMouse(cover.At(L"seek_bar", 0.75));
+        CHECK(desktop::WaitUntil([&] { return time->GetText().starts_with(L"07:"); }));
+        cover.window->SetPosition(121'000, 600'000); // the film goes on meanwhile
+        CHECK(time->GetText().starts_with(L"07:"));
+        CHECK(cover.player->done.empty());
+        cover.screen.Release();
+        CHECK(desktop::WaitUntil([&] { return cover.player->done.starts_with("seek 4"); }));
+    });
+}
+
+TEST_CASE("Lists of the bar offer what there is")
+{
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        channel::SubTitleStruct subtitle;
+        for (const char* language : {"English", "Español"}) {
+            subtitle.language = language;
+            cover.player->subtitles.push_back(subtitle);
+        }
+        CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
+        desktop::RunFor(200);
+        struct {
+            const wchar_t* button;
+            const wchar_t* popup;
+            std::size_t choice;
+            const char* effect;
+        } const lists[] = {
+            {L"definition_ctrl", L"definition_popup", 1, "QUIBO_LD"},
+            {L"speed_ctrl", L"speed_popup", 2, "speed 125"},
+            {L"subtitle_box", L"subtitle_popup", 2, "subtitle Español"},
+            {L"subtitle_box", L"subtitle_popup", 0, "subtitle mode 2"},
+        };
+        for (const auto& list : lists) {
+            CAPTURE(list.effect);
+            cover.screen.Click(cover.At(list.button));
+            auto* popup = dynamic_cast<ui::Box*>(cover.Find(list.popup));
+            REQUIRE(desktop::WaitUntil([&] { return popup->IsVisible() && popup->GetHeight() > 0; }));
+            desktop::RunFor(100);
+            const ui::CPoint choice = popup->GetItemAt(list.choice)->GetPos().GetCenter();
+            cover.player->Take();
+            cover.screen.Click({kPlace.left + choice.x, kPlace.top + choice.y});
+            CHECK(desktop::WaitUntil([&] { return cover.player->done == list.effect; }));
+            CHECK(!popup->IsVisible());
+        }
+    });
+}
+
+TEST_CASE("The bars hide three seconds after the mouse has come to rest, and leave the film as it is")
+{
+    CardPage::Run([](CardPage& page) {
+        page.window->GetRoot()->SetBkColor(L"#FF506070");
+        Cover cover(page);
+        cover.screen.MoveMouse(cover.At(L"picture"));
+        const ui::Control* bar = cover.Find(L"ctrl_bar");
+        desktop::RunFor(2000);
+        CHECK(bar->IsVisible());
+        CHECK(desktop::WaitUntil([&] { return !bar->IsVisible(); }, 5000));
+        desktop::RunFor(500);
+        for (const POINT place : {cover.At(L"cover_title"), cover.At(L"picture"), cover.At(L"play_ctrl")})
+            CHECK(desktop::IsNear(cover.screen.Look().At(place.x, place.y), 0x506070));
+        cover.screen.MoveMouse(cover.At(L"picture", 0.4));
+        CHECK(desktop::WaitUntil([&] { return bar->IsVisible(); }));
+    });
+}
+
+TEST_CASE("The small window has few buttons, and ends in one after a trial")
+{
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        cover.window->SetWindowMode(DISPLAY_MODE_SMALL_WINDOW);
+        desktop::RunFor(300);
+        CHECK(!cover.Find(L"play_ctrl")->IsVisible());
+        for (const wchar_t* button : {L"small_window_pause", L"small_window_restore", L"small_window_close"})
+            CHECK(cover.Click(button) == std::string(button, button + std::wcslen(button)));
+        cover.window->ShowExitSmallWindow(true);
+        desktop::RunFor(200);
+        CHECK(!cover.Find(L"small_window_pause")->IsVisible());
+        CHECK(cover.Click(L"exit_small_window") == "exit_small_window");
+    });
 }

@@ -12,8 +12,8 @@
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/TabBox.h"
 #include "uikit/render/RenderContext.h"
+#include "utility/Client.h"
 #include "utility/String.h"
-#include "utility/System.h"
 
 // What each of the two buttons of an episode carries.
 struct EpisodesBtnUserData : ui::UserDataBase {

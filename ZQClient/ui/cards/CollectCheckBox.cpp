@@ -46,7 +46,7 @@ void BaseCollectCheckBox::SetCollectState(const std::string& content_id, int cat
 
 void BaseCollectCheckBox::ShowState(bool selected)
 {
-    CheckBox::Selected(selected, true);
+    ui::CheckBox::Selected(selected, true);
     if (restyles_)
         UpdateStyle();
 }
@@ -56,7 +56,7 @@ void BaseCollectCheckBox::ShowSignedOut()
     SetVisible(shows_when_signed_out_);
     if (!shows_when_signed_out_)
         return;
-    CheckBox::Selected(false);
+    ui::CheckBox::Selected(false);
     SetEnabled(true);
     if (restyles_)
         UpdateStyle();

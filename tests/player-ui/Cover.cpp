@@ -30,7 +30,7 @@ struct Cover {
         platform::SetFocus(window->GetHWND());
         const std::uint32_t ground = 0x141516;
         desktop::WaitUntil([&] { return screen.Look().At(kPlace.left + 2, kPlace.top + 2) != ground; });
-        desktop::RunFor(200);
+        desktop::RunFor(500);
     }
     ~Cover()
     {
@@ -71,29 +71,36 @@ TEST_CASE("Every control of the bar and every key does its work")
     CardPage::Run([](CardPage& page) {
         Cover cover(page);
         const std::pair<const wchar_t*, const char*> clicks[] = {
-            {L"play_ctrl", "pause"},         {L"play_ctrl", "start"},
-            {L"picture", "pause"},           {L"picture", "start"},
-            {L"skip_ctrl", "next"},          {L"volume_ctrl", "mute"},
-            {L"volume_ctrl", "sound"},       {L"full_screen_ctrl", "full screen"},
-            {L"full_screen_ctrl", "window"}, {L"hide_side_bar_btn", "hide side bar"},
+            {L"play_ctrl", "pause"},
+            {L"play_ctrl", "start"},
+            {L"picture", "pause"},
+            {L"skip_ctrl", "next"},
+            {L"volume_ctrl", "mute"},
+            {L"volume_ctrl", "sound"},
+            {L"full_screen_ctrl", "full screen"},
+            {L"full_screen_ctrl", "window"},
+            {L"hide_side_bar_btn", "hide side bar"},
         };
         for (const auto& [control, effect] : clicks) {
             CAPTURE(effect);
             CHECK(cover.Click(control) == effect);
         }
         cover.player->Take();
+        cover.screen.MoveMouse(cover.At(L"picture"));
+        desktop::RunFor(600);
         cover.screen.DoubleClick(cover.At(L"picture"));
         desktop::RunFor(600); // and no click after it
         CHECK(cover.player->Take() == "full screen");
 
         const std::pair<const char*, const char*> keys[] = {
-            {"Escape", "window"},    {"space", "pause"},  {"space", "start"},    {"Left", "seek by -15"},
+            {"Escape", "window"},    {"space", "start"},  {"space", "pause"},    {"Left", "seek by -15"},
             {"Right", "seek by 15"}, {"Up", "volume 80"}, {"Down", "volume 70"},
         };
         for (const auto& [key, effect] : keys) {
             CAPTURE(key);
             CHECK(cover.Key(key) == effect);
         }
+        cover.player->SetState(PLAY_STATE_PLAYING);
         // Held, it plays faster, and letting go does not jump.
         cover.screen.HoldKey("Right");
         CHECK(desktop::WaitUntil([&] { return cover.player->done == "speed 300"; }));

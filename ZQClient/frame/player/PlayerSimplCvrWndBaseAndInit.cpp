@@ -59,7 +59,6 @@ void CPlayerSimplCvrWndBaseAndInit::AttachHandlers()
     for (ui::Button* button : {show_main_frame_, topmost_open_, topmost_close_, max_, restore_})
         SendToPlayer(button);
     picture_->AttachClick(ToWeakCallback([this](ui::EventArgs*) {
-        click_.Cancel();
         ui::TimerQueue::Instance()->AddTimer(click_.GetWeakFlag(), CPlayerCtrlBox::TogglePlay, kDoubleClickMs);
         return true;
     }));

@@ -100,6 +100,22 @@ TEST_CASE("The mouse reaches the control under it")
         screen.MoveMouse({600, 600});
         CHECK(WaitUntil([&] { return first->GetState() == kNormal; }));
     }
+    SUBCASE("A window that a click opens over the control takes the mouse from it")
+    {
+        bool over_gone = false;
+        auto* over = new LayoutWindow(kButtons, &over_gone);
+        first->AttachClick([&](EventArgs*) {
+            over->Open({80, 80, 400, 400});
+            platform::SetFocus(over->GetHWND());
+            return true;
+        });
+        bool parent_told = false;
+        window->GetRoot()->AttachBubbledEvent(E::MouseLeave, [&](EventArgs*) { return parent_told = true; });
+        screen.Click({200, 150});
+        CHECK(WaitUntil([&] { return parent_told; }));
+        CHECK(first->GetState() == kNormal);
+        platform::DestroyWindow(over->GetHWND());
+    }
     SUBCASE("A click may destroy what was clicked")
     {
         first->AttachClick([&](EventArgs*) {

@@ -292,7 +292,8 @@ void Control::HandleMessage(EventArgs& event)
         SetState(kHot);
         return;
     case EventType::InternalKillFocus:
-        if (state_ != kHot)
+        // Under the mouse it stays hot until the mouse leaves, or whoever follows its hot state is never told.
+        if (state_ != kHot || hover == this)
             break;
         SetState(kNormal);
         return;

@@ -87,9 +87,11 @@ TEST_CASE("accents and letters make one character, also without an input method"
         window.messages.clear();
         screen.Key("dead_acute");
         screen.Key("e");
+        screen.Key("dead_caron");
+        screen.Key("s");
         screen.Key("x");
         CHECK(WaitUntil([&] { return TextOf(window).ends_with(L"x"); }));
-        CHECK(TextOf(window) == L"éx");
+        CHECK(TextOf(window) == L"éšx");
     }
 }
 

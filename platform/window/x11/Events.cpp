@@ -16,7 +16,12 @@ struct ConnectionSource {
     gpointer tag;
 };
 
-std::deque<XEvent> inputs;
+struct Input {
+    XEvent event;
+    std::wstring text; // that a key press writes
+};
+
+std::deque<Input> inputs;
 
 bool IsInput(int type)
 {
@@ -48,8 +53,11 @@ gboolean ReadEvents(GSource*, GSourceFunc, gpointer)
         XNextEvent(TheDisplay(), &event);
         if (FilterForInputMethod(event))
             continue;
-        if (IsInput(event.type))
-            inputs.push_back(event);
+        // The input method knows the text of the latest key only.
+        if (event.type == KeyPress)
+            inputs.push_back({event, LookUpText(event.xkey, GetFocus())});
+        else if (IsInput(event.type))
+            inputs.push_back({event, {}});
         else
             HandleEvent(event);
     }
@@ -180,14 +188,15 @@ void HandleEvent(XEvent& event)
 bool TakeInput(MSG& message)
 {
     while (!inputs.empty()) {
-        XEvent event = inputs.front();
+        Input input = std::move(inputs.front());
         inputs.pop_front();
+        XEvent& event = input.event;
         // Only the last of several moves counts.
-        if (event.type == MotionNotify && !inputs.empty() && inputs.front().type == MotionNotify &&
-            inputs.front().xmotion.window == event.xmotion.window)
+        if (event.type == MotionNotify && !inputs.empty() && inputs.front().event.type == MotionNotify &&
+            inputs.front().event.xmotion.window == event.xmotion.window)
             continue;
         const bool key = event.type == KeyPress || event.type == KeyRelease;
-        if (key ? TranslateKey(event.xkey, message) : TranslateMouse(event, message))
+        if (key ? TranslateKey(event.xkey, input.text, message) : TranslateMouse(event, message))
             return true;
     }
     return false;

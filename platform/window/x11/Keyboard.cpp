@@ -141,7 +141,7 @@ void RefreshKeyboard(XMappingEvent& event)
     XRefreshKeyboardMapping(&event);
 }
 
-bool TranslateKey(XKeyEvent& event, MSG& message)
+bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message)
 {
     const bool down = event.type == KeyPress;
     if (event.keycode) // committed text comes with none
@@ -156,7 +156,7 @@ bool TranslateKey(XKeyEvent& event, MSG& message)
 
     const bool with_alt = event.state & Mod1Mask;
     if (down && !with_alt) {
-        for (const wchar_t character : LookUpText(event, window)) {
+        for (const wchar_t character : text) {
             if (character != 0x7F) // the delete key writes nothing
                 PostMessage(window, WM_CHAR, static_cast<WPARAM>(character), 1);
         }

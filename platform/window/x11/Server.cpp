@@ -248,8 +248,10 @@ bool OpenDisplay()
     if (!server.display)
         return false;
     // Input methods and keys beyond ASCII need to know the character set.
-    if (std::strcmp(std::setlocale(LC_CTYPE, nullptr), "C") == 0 && !std::setlocale(LC_CTYPE, ""))
-        std::setlocale(LC_CTYPE, "C.UTF-8");
+    for (const char* locale : {"", "C.UTF-8"}) {
+        if (std::strcmp(std::setlocale(LC_CTYPE, nullptr), "C") == 0)
+            std::setlocale(LC_CTYPE, locale);
+    }
 
     XkbSetDetectableAutoRepeat(server.display, True, nullptr); // a held key is let go once
 

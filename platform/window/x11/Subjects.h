@@ -65,7 +65,7 @@ void ForgetMouse(HWND window);
 bool StartDrag(const Record& record, LRESULT hit, LPARAM press);
 
 // Keyboard.cpp
-bool TranslateKey(XKeyEvent& event, MSG& message);
+bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message);
 void RefreshKeyboard(XMappingEvent& event);
 void SetModifiers(unsigned state);
 void ReleaseAllKeys();

@@ -8,6 +8,7 @@
 #include <stdexcept>
 #include <thread>
 
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -54,6 +55,7 @@ void StandIn::Start()
     fs::remove(folder_ / "port");
     process_ = fork();
     if (process_ == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGTERM); // also when the test crashes
         // Pictures and films are the same for all tests: they are made once for this build.
         const fs::path cache = program.parent_path() / "standin-cache";
         execl(program.c_str(), program.c_str(), "--folder", folder_.c_str(), "--cache", cache.c_str(), "--port", "0",

@@ -56,6 +56,7 @@ bool CPlayerWndChildWnd::InitWnd_InitPos()
         return false;
     if (CreateSimplifiedCoverWindow()) {
         player_client_->AttachCover(cover_window_);
+        ShowMainFrameButton(true);
         CreateSidebarWindow();
     }
     return true;
@@ -410,10 +411,11 @@ void CPlayerWndChildWnd::OnWindowPosChanged(const WINDOWPOS& position)
     constexpr UINT unmoved = SWP_NOSIZE | SWP_NOMOVE;
     if (!player_client_ || (position.flags & unmoved) == unmoved)
         return;
-    player_client_->SetPos(player_client_->GetPos());
-    player_client2_->SetPos(player_client_->GetPos());
-    if (side_bar_client_->IsVisible())
-        side_bar_client_->SetPos(side_bar_client_->GetPos());
+    if (!(position.flags & SWP_NOSIZE))
+        RelayoutWindow();
+    for (CWindowTransCoverBox* box : {player_client_, player_client2_, side_bar_client_})
+        if (box->IsVisible())
+            box->SetPos(box->GetPos());
     if (display_mode_ == DISPLAY_MODE_SMALL_WINDOW && !is_leaving_small_window_)
         small_window_rect_ = platform::GetWindowRect(GetHWND());
 }

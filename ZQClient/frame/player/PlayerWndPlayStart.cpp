@@ -298,7 +298,6 @@ void CPlayerWndPlayStart::ShowInvalidPanel(bool show)
         player_client_->Hide(false);
     }
     media_invalid_retry_box_->SetVisible(show);
-    show_main_frame_box_->SetVisible(show);
     ShowCoverWindow(!show);
     if (!show)
         player_client_->Show(false);

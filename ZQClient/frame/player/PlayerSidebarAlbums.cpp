@@ -17,6 +17,7 @@ constexpr int kRelatedHeight = 131;
 constexpr int kRecommendedHeight = 231;
 constexpr int kRecommendedStep = 243;
 constexpr int kWideHeight = 80;
+constexpr int kHeadHeight = 112;
 constexpr std::size_t kActorsInGrid = 8;
 
 template <class Card>
@@ -107,6 +108,7 @@ bool CPlayerSidebarWindow::LoadShortDesc()
     parent.RemoveAll();
     auto* top = new CPlayerShortDescTopBox;
     parent.Add(top);
+    top->SetFixedHeight(kHeadHeight);
     top->SetAlbumData(drama_detail_);
 
     AddLabel(parent, L"STRID_INTRODUCTION", {0, 24, 0, 8});

@@ -38,8 +38,10 @@ void CPlayerSimplCvrFullScreenWnd::ShowFullScreenSidebar(bool show)
     is_sidebar_shown_ = show;
     sidebar_place_->SetVisible(show);
     if (!show) {
-        sidebar_place_->Hide();
-        sidebar_place_->AttachWindow(nullptr); // the player window places it again
+        // Otherwise the player shows it in its own place next. Windows that hide for a moment only may stay away.
+        if (player->IsFullScreen())
+            sidebar_place_->Hide();
+        sidebar_place_->AttachWindow(nullptr);
         return;
     }
     Paint(); // lays the place out

@@ -31,10 +31,8 @@ void CPlayerWndChildWnd::EnterFullScreen()
         return;
     mode_before_full_screen_ = display_mode_;
     geometry_before_full_screen_ = GetGeometry();
-    const bool sidebar_shown = !is_sidebar_hidden_;
-    if (sidebar_shown)
-        ShowSidebarArea(false);
     CoverMonitor();
+    ShowSidebarArea(false); // lays the picture out in its new size
     is_full_screen_ = true;
     front_.record.isFullScreen = true;
     SetDisplayMode(DISPLAY_MODE_FULL_SCREEN);
@@ -45,10 +43,10 @@ void CPlayerWndChildWnd::ExitFullScreen()
 {
     if (!is_full_screen_)
         return;
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ShowFullScreenSidebar(false);
     is_full_screen_ = false;
     front_.record.isFullScreen = false;
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->ShowFullScreenSidebar(false);
     SetGeometry(geometry_before_full_screen_);
     ShowSidebarArea(mode_before_full_screen_ == DISPLAY_MODE_NORMAL);
     SetDisplayMode(mode_before_full_screen_);

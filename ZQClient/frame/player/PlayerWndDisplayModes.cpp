@@ -21,8 +21,11 @@ void CPlayerWndChildWnd::SetDisplayMode(int mode)
 
 void CPlayerWndChildWnd::PutCoverBelowSidebar()
 {
-    if (GetSidebarHWND())
-        platform::SetWindowPos(cover_window_, sidebar_window_, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    if (!GetSidebarHWND())
+        return;
+    constexpr UINT order_only = SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE;
+    platform::SetWindowPos(sidebar_window_, HWND_TOP, 0, 0, 0, 0, order_only);
+    platform::SetWindowPos(cover_window_, sidebar_window_, 0, 0, 0, 0, order_only);
 }
 
 void CPlayerWndChildWnd::EnterFullScreen()

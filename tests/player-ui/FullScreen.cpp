@@ -1,0 +1,53 @@
+#include <doctest/doctest.h>
+
+#include "tests/cards/CardPage.h"
+#include "tests/player-window/Theatre.h"
+
+namespace {
+
+bool Same(const RECT& a, const RECT& b)
+{
+    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
+}
+
+// More than its ground is seen.
+bool IsSeen(desktop::Desktop& screen, HWND sidebar)
+{
+    const desktop::Picture picture = screen.Look(platform::GetWindowRect(sidebar));
+    const auto drawn =
+        std::ranges::count_if(picture.pixels, [](auto pixel) { return !desktop::IsNear(pixel, 0x1C1E20); });
+    return drawn > static_cast<std::ptrdiff_t>(picture.pixels.size() / 20);
+}
+
+} // namespace
+
+TEST_CASE("In full screen the controls lie over all of the film, the side bar when it is asked for")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop& screen, StandIn&) {
+        const channel::ChannelPageStruct data = CardPage::AskForPage();
+        const channel::AlbumStruct& album = data.recommendItems.at(1).recommendContentVOList.at(2);
+        player.Play(std::to_string(album.id), album.category, "full screen", {}, 0);
+        REQUIRE(Theatre::Plays(player));
+        const HWND sidebar = player.GetSidebarHWND();
+        const auto covers_film = [&] {
+            return Same(platform::GetWindowRect(player.GetCoverHWND()),
+                        platform::GetWindowRect(player.GetAnchorHWND()));
+        };
+        CHECK(desktop::WaitUntil([&] { return covers_film() && IsSeen(screen, sidebar); }));
+
+        player.EnterFullScreen();
+        desktop::RunFor(1500);
+        CHECK(covers_film());
+        CHECK(Same(platform::GetWindowRect(player.GetCoverHWND()), {0, 0, 1600, 900}));
+        CHECK(!platform::IsWindowVisible(sidebar));
+        player.ShowSidebar(true);
+        CHECK(desktop::WaitUntil([&] { return IsSeen(screen, sidebar); }));
+
+        player.ExitFullScreen();
+        desktop::RunFor(1500);
+        CHECK(covers_film());
+        CHECK(IsSeen(screen, sidebar));
+        player.ClosePlayer();
+        desktop::RunFor(500);
+    });
+}

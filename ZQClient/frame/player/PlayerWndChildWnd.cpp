@@ -144,6 +144,20 @@ void CPlayerWndChildWnd::ShowCoverWindow(bool show)
         cover->ShowDanmu();
 }
 
+// It owns the side bar, which would fall behind the player if the cover was hidden.
+void CPlayerWndChildWnd::StowCover(bool stow)
+{
+    CPlayerSimplifiedCoverWindow* cover = Cover();
+    if (!cover)
+        return;
+    player_client_->AttachCover(stow ? nullptr : cover_window_);
+    if (!stow)
+        return;
+    cover->TogglePopup(false);
+    const RECT player = platform::GetWindowRect(GetHWND());
+    platform::SetWindowPos(cover_window_, nullptr, player.left, player.top, 1, 1, SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
 void CPlayerWndChildWnd::HideAllWindows()
 {
     HideTryWatchEndWindows();

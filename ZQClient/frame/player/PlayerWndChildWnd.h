@@ -65,6 +65,7 @@ protected:
     void SetDisplayMode(int mode);
     void ShowPlayerWindow(bool show_cover);
     void ShowCoverWindow(bool show);
+    void StowCover(bool stow); // out of the way of something else over the picture
     void HideAllWindows();
     void LoadSidebar(const channel::DramaDetailStruct& detail, const std::string& episode_id);
     int LeaveSmallWindow(bool closing);

@@ -60,7 +60,7 @@ void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
         window->ShowLoginEntry(!login || !login->IsLoggedIn());
         RequestPlayEndDiscount();
     }
-    ShowCoverWindow(false);
+    StowCover(true);
     player_client2_->AttachCover(window->GetHWND());
     player_client2_->SetPos(player_client_->GetPos());
     window->ShowWindow();
@@ -81,8 +81,8 @@ void CPlayerWndChildWnd::HideTryWatchEndWindows()
     if (!was_shown)
         return;
     player_client2_->AttachCover(nullptr);
+    StowCover(false);
     UpdateAnchorLayout();
-    ShowCoverWindow(true);
 }
 
 // ---- Offers

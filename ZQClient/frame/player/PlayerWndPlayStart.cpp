@@ -291,16 +291,17 @@ void CPlayerWndPlayStart::ShowInvalidPanel(bool show)
 {
     if (media_invalid_retry_box_->IsVisible() == show)
         return;
-    if (show) {
-        ExitFullScreen();
-        LeaveSmallWindow(false);
-        ShowSidebar(true); // with the buttons of the window
-        player_client_->Hide(false);
-    }
     media_invalid_retry_box_->SetVisible(show);
-    ShowCoverWindow(!show);
-    if (!show)
+    if (!show) {
         player_client_->Show(false);
+        return StowCover(false);
+    }
+    ExitFullScreen();
+    LeaveSmallWindow(false);
+    player_client_->Hide(false);
+    StowCover(true);
+    if (IsSidebarHidden())
+        ShowSidebar(true); // the buttons of the window are there
 }
 
 // ---- Files and addresses

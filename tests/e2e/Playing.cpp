@@ -84,7 +84,7 @@ TEST_CASE("The free part ends with the reason, and what does not load can be tri
     const e2e::Film film = e2e::ClickFirstPoster(viewer);
     REQUIRE(e2e::WaitForPicture(viewer, film));
     const auto choose = [&](const std::string& number) {
-        for (const desktop::Element& button : viewer.reader.Find("selector_episode_list").Children())
+        for (desktop::Element button : viewer.reader.Find("selector_episode_list").Children())
             if (button.Text() == number)
                 return button.Press();
         return false;

@@ -152,7 +152,7 @@ void CPlayerWndChildWnd::StowCover(bool stow)
         return;
     player_client_->AttachCover(stow ? nullptr : cover_window_);
     if (!stow)
-        return;
+        return RaiseSidebar();
     cover->TogglePopup(false);
     const RECT player = platform::GetWindowRect(GetHWND());
     platform::SetWindowPos(cover_window_, nullptr, player.left, player.top, 1, 1, SWP_NOZORDER | SWP_NOACTIVATE);

@@ -94,7 +94,7 @@ private:
     void EnterSmallWindowMode();
     void LeaveSmallWindowAfterTrial();
     void CloseSmallWindow();
-    void PutCoverBelowSidebar();
+    void RaiseSidebar();
     void OnPlayEndDiscountResponse(const std::string& answer);
     void OnFavorableVipGoodsResponse(const std::string& answer);
 

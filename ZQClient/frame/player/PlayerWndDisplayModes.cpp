@@ -19,13 +19,10 @@ void CPlayerWndChildWnd::SetDisplayMode(int mode)
     UpdateAnchorLayout();
 }
 
-void CPlayerWndChildWnd::PutCoverBelowSidebar()
+// The cover owns it, so it is above that already; but not always above the player.
+void CPlayerWndChildWnd::RaiseSidebar()
 {
-    if (!GetSidebarHWND())
-        return;
-    constexpr UINT order_only = SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE;
-    platform::SetWindowPos(sidebar_window_, HWND_TOP, 0, 0, 0, 0, order_only);
-    platform::SetWindowPos(cover_window_, sidebar_window_, 0, 0, 0, 0, order_only);
+    platform::SetWindowPos(GetSidebarHWND(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 
 void CPlayerWndChildWnd::EnterFullScreen()
@@ -39,7 +36,7 @@ void CPlayerWndChildWnd::EnterFullScreen()
     is_full_screen_ = true;
     front_.record.isFullScreen = true;
     SetDisplayMode(DISPLAY_MODE_FULL_SCREEN);
-    PutCoverBelowSidebar();
+    RaiseSidebar();
 }
 
 void CPlayerWndChildWnd::ExitFullScreen()
@@ -53,7 +50,7 @@ void CPlayerWndChildWnd::ExitFullScreen()
     SetGeometry(geometry_before_full_screen_);
     ShowSidebarArea(mode_before_full_screen_ == DISPLAY_MODE_NORMAL);
     SetDisplayMode(mode_before_full_screen_);
-    PutCoverBelowSidebar();
+    RaiseSidebar();
 }
 
 void CPlayerWndChildWnd::EnterSmallWindowMode()

@@ -43,6 +43,16 @@ inline bool WaitForPicture(Viewer& viewer, const Film& film, int milliseconds = 
     return WaitUntil([&] { return Shows(viewer, film.colour); }, milliseconds);
 }
 
+// What the player's clock says, in seconds; also while its bars are hidden.
+inline int ClockOf(Viewer& viewer)
+{
+    const std::string time = viewer.reader.FindNow("time_now").Text();
+    const std::size_t colon = time.rfind(':');
+    return colon == std::string::npos || colon < 2
+               ? 0
+               : std::stoi(time.substr(colon - 2, 2)) * 60 + std::stoi(time.substr(colon + 1));
+}
+
 // Clicks the first poster of the first page and tells which film that is; one without an id when it does not play.
 inline Film ClickFirstPoster(Viewer& viewer, int episode = 1)
 {

@@ -110,3 +110,19 @@ TEST_CASE("The free part ends with the reason, and what does not load can be tri
     REQUIRE(viewer.Click("retry"));
     CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, film.id, 3)));
 }
+
+TEST_CASE("An installer that ends the client while a film plays leaves it knowing how far that was")
+{
+    constexpr UINT quit_from_installer = 0x8400;
+    e2e::Viewer viewer;
+    e2e::Client client;
+    const HWND window = viewer.MainWindow();
+    REQUIRE(e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)));
+    REQUIRE(e2e::WaitUntil([] { return LastWatched().progress > 0; }, 60000));
+    const int saved = LastWatched().progress;
+    REQUIRE(e2e::WaitUntil([&] { return e2e::ClockOf(viewer) > saved + 1; }, 60000));
+
+    platform::PostMessage(window, quit_from_installer, 0, 0);
+    CHECK(client.WaitForEnd() == 0);
+    CHECK(LastWatched().progress > saved);
+}

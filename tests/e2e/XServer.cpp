@@ -1,8 +1,5 @@
 #include <doctest/doctest.h>
 
-#include <chrono>
-#include <thread>
-
 #include "ZQClient/data/local/LocalData.h"
 #include "tests/e2e/Films.h"
 #include "utility/FileSystem.h"
@@ -19,7 +16,7 @@ TEST_CASE("When the X server goes away the client ends in order and knows how fa
     REQUIRE(e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)));
     REQUIRE(e2e::WaitUntil([&] { return watched() > 0; }, 60000));
     const int saved = watched();
-    std::this_thread::sleep_for(std::chrono::seconds(3)); // less than until the next save
+    REQUIRE(e2e::WaitUntil([&] { return e2e::ClockOf(viewer) > saved + 1; }, 60000));
 
     viewer.screen.KillServer();
     CHECK(client.WaitForEnd() == 0);

@@ -612,6 +612,8 @@ void CMainFrameBaseAndInit::Quit()
         return;
     }
     LOG(INFO) << "CMainFrameBaseAndInit::Quit quiting.";
+    if (CPlayerInterface* player = GetPlayerInterface())
+        player->StopAndQuit(); // notes how far the film was watched
     pipe_server_.Stop();
     HideToTray();
     RemoveTrayIcon();

@@ -64,17 +64,25 @@ function(vemo_room target kind)
 endfunction()
 
 # vemo_tests(ROOM LIBRARY...): one test program of all sources in tests/ROOM; every file is a test of
-# its own, named ROOM.File, which runs in a process and with user folders of its own.
+# its own, named ROOM.File, which runs in a process and with user folders of its own. Tests with a desktop get
+# room for it, those that play films set VEMO_TEST_CORES to get more.
 function(vemo_tests room)
   file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
   if(NOT sources)
     return()
+  endif()
+  set(cores 1)
+  if("desktop" IN_LIST ARGN)
+    set(cores 2)
+  endif()
+  if(VEMO_TEST_CORES)
+    set(cores ${VEMO_TEST_CORES})
   endif()
   add_executable(tests-${room} ${sources})
   target_link_libraries(tests-${room} PRIVATE vemo-options test-support ${ARGN})
   foreach(source ${sources})
     get_filename_component(file ${source} NAME_WE)
     add_test(NAME ${room}.${file} COMMAND tests-${room} --source-file=*/${file}.cpp)
-    set_tests_properties(${room}.${file} PROPERTIES TIMEOUT 300)
+    set_tests_properties(${room}.${file} PROPERTIES TIMEOUT 300 PROCESSORS ${cores})
   endforeach()
 endfunction()

@@ -42,10 +42,11 @@ constexpr double kMargin = 1.14; // how much larger than the frame the scenery i
 // Part of the names of kept pieces: raise it when films look or are packed differently.
 constexpr char kEdition[] = "3";
 
-constexpr Films::Quality kQualities[] = {{"QUIBO_LD", 640, 360, 600},
-                                         {"QUIBO_SD", 960, 540, 1100},
+// In the order of the viewer's list. A client plays the first that its viewer may have.
+constexpr Films::Quality kQualities[] = {{"QUIBO_FD", 1920, 1080, 3600},
                                          {"QUIBO_HD", 1280, 720, 1900},
-                                         {"QUIBO_FD", 1920, 1080, 3600}};
+                                         {"QUIBO_SD", 960, 540, 1100},
+                                         {"QUIBO_LD", 640, 360, 600}};
 
 using Surface = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
 using Canvas = std::unique_ptr<cairo_t, decltype(&cairo_destroy)>;
@@ -238,7 +239,7 @@ std::span<const Films::Quality> Films::Qualities()
 const Films::Quality& Films::FindQuality(const std::string& code)
 {
     const auto found = std::ranges::find(kQualities, code, &Quality::code);
-    return found == std::end(kQualities) ? kQualities[0] : *found;
+    return found == std::end(kQualities) ? std::end(kQualities)[-1] : *found;
 }
 
 int Films::EpisodeNumber(const Title& title, std::int64_t episodeId)

@@ -46,8 +46,8 @@ public:
     // The film that the part of an address after /films/ names; null when there is none.
     std::shared_ptr<Content> Open(const std::string& name);
 
-    // Makes what a player reads first of a title's first episode.
-    void MakeBeginning(const Title& title) { Piece({&title, 1, &Qualities()[0]}, 0); }
+    // Makes what the player of somebody who is no member reads first of a title's first episode.
+    void MakeBeginning(const Title& title) { Piece({&title, 1, &FindQuality("QUIBO_HD")}, 0); }
 
     // How many bytes the film has.
     std::uint64_t Size(const Title& title, int episode, const Quality& quality);

@@ -81,8 +81,19 @@ TEST_CASE("The mouse reaches the control under it")
     }
     SUBCASE("Double click")
     {
-        screen.DoubleClick({200, 150});
-        CHECK(WaitUntil([&] { return std::count(events.begin(), events.end(), E::DoubleClick) == 1; }));
+        SUBCASE("is two clicks")
+        {
+            screen.DoubleClick({200, 150});
+            CHECK(WaitUntil([&] { return std::count(events.begin(), events.end(), E::Click) == 2; }));
+        }
+        SUBCASE("is one click and a double click where somebody listens for it")
+        {
+            first->AttachEvent(E::DoubleClick, [](EventArgs*) { return true; });
+            screen.DoubleClick({200, 150});
+            CHECK(WaitUntil([&] { return !events.empty() && events.back() == E::ButtonUp; }));
+            CHECK(std::count(events.begin(), events.end(), E::DoubleClick) == 1);
+            CHECK(std::count(events.begin(), events.end(), E::Click) == 1);
+        }
     }
     SUBCASE("Released elsewhere")
     {

@@ -57,6 +57,9 @@ void ButtonTemplate<Base>::HandleMessage(EventArgs& event)
             this->Notify(EventType::Menu, event.wParam, event.lParam);
         return;
     }
+    // Whoever clicks fast means every click, unless the button has another use for a double click.
+    if (event.type == EventType::InternalDoubleClick && !this->HasEvent(EventType::DoubleClick))
+        event.type = EventType::ButtonDown;
     Base::HandleMessage(event);
 }
 

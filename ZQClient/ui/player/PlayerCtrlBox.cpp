@@ -89,10 +89,8 @@ bool CPlayerCtrlBox::Attach()
                                  return true;
                              }));
     };
-    // Fast clicks are that many clicks.
     const auto on_click = [&on](ui::Control* control, const std::function<void()>& act) {
-        for (const ui::EventType type : {ui::EventType::Click, ui::EventType::DoubleClick})
-            on(control, type, [act](ui::EventArgs&) { act(); });
+        on(control, ui::EventType::Click, [act](ui::EventArgs&) { act(); });
     };
     on(seek_bar_, ui::EventType::ValueChange, [this](ui::EventArgs&) { OnSeekBar(!seek_bar_->IsDragged()); });
     on(seek_bar_, ui::EventType::MouseMove, [this](ui::EventArgs& event) { ShowSeekTime(event.mouse_point); });

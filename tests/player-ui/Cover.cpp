@@ -176,6 +176,11 @@ TEST_CASE("Lists of the bar offer what there is")
             CHECK(desktop::WaitUntil([&] { return cover.player->done == list.effect; }));
             CHECK(!popup->IsVisible());
         }
+        // A list stands above its button, which full screen moves.
+        cover.screen.Click(cover.At(L"speed_ctrl"));
+        CHECK(desktop::WaitUntil([&] { return cover.Find(L"speed_popup")->IsVisible(); }));
+        cover.window->SetWindowMode(DISPLAY_MODE_FULL_SCREEN);
+        CHECK(!cover.Find(L"speed_popup")->IsVisible());
     });
 }
 

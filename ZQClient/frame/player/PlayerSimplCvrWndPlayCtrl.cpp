@@ -53,11 +53,11 @@ void CPlayerSimplCvrWndPlayCtrl::UpdateMode()
     const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
     controls_->SetFullScreen(display_mode_ == DISPLAY_MODE_FULL_SCREEN);
     controls_->SetVisible(!is_small);
+    TogglePopup(false); // its button is elsewhere now
     if (!is_small)
         return;
     for (const int tip : {TIP_VIP, TIP_LOGIN, TIP_SKIP})
         HideTip(tip);
-    TogglePopup(false);
 }
 
 void CPlayerSimplCvrWndPlayCtrl::ShowBars(bool show)

@@ -1,10 +1,12 @@
-// What a viewer feels of the player: from the click on a poster to the picture, and what fifty films leave behind.
+// What a viewer feels of the player: from the click on a poster to the picture, from a key to another place in the
+// film, and what fifty films leave behind.
 
 #include <algorithm>
 #include <chrono>
 #include <thread>
 #include <vector>
 
+#include "player/VLCPlayer.h"
 #include "tests/bench/Measure.h"
 #include "tests/e2e/Films.h"
 
@@ -27,12 +29,77 @@ double MeasureClick(e2e::Viewer& viewer, const e2e::Film& film)
     return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 
+// While it pauses, only the seek changes the picture's clock.
+double MeasureSeek(e2e::Viewer& viewer)
+{
+    const RECT player = platform::GetWindowRect(platform::FindWindow(L"ZQClientPlayerUI", L""));
+    const RECT clock{player.left + 1000, player.top + 150, player.left + 1270, player.top + 270};
+    const std::vector<std::uint32_t> before = viewer.screen.Look(clock).pixels;
+    const auto start = std::chrono::steady_clock::now();
+    viewer.screen.Key("Right");
+    double passed = 0;
+    while (passed < 5000 && viewer.screen.Look(clock).pixels == before) {
+        Wait(5);
+        passed = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    }
+    return passed;
+}
+
+// Of one core, while the film plays in full.
+double Processor(pid_t program)
+{
+    constexpr int seconds = 8;
+    Wait(4000);
+    const double before = bench::ProcessorSeconds(program);
+    Wait(seconds * 1000);
+    return (bench::ProcessorSeconds(program) - before) * 100 / seconds;
+}
+
+// The same engine in a window of its own that shows nothing else.
+int PlayAlone(const std::string& film)
+{
+    platform::WindowClass window_class{.name = L"bare"};
+    const HWND window = platform::CreateWindow(window_class, L"", WS_POPUP, 0, {160, 90, 1440, 990}, nullptr, nullptr);
+    platform::ShowWindow(window, SW_SHOW);
+    player::VLCPlayer engine;
+    engine.Init(window, {}, true, 70);
+    engine.Play("file://" + film);
+    return platform::RunMessageLoop();
+}
+
+double MeasureExtraProcessor(const std::filesystem::path& folder)
+{
+    const std::string film = folder / "film.mkv";
+    const std::string command = "ffmpeg -y -loglevel error -f lavfi -i testsrc2=s=1920x1080:r=25:d=30 -pix_fmt yuv420p "
+                                "-c:v libx264 -preset ultrafast " +
+                                film;
+    if (std::system(command.c_str()) != 0)
+        return -1;
+    double alone = 0;
+    {
+        e2e::Program bare("bench-player", {"--play", film});
+        alone = Processor(bare.Id());
+    }
+    e2e::Client client({"--mode=fsopen", "--file=" + film});
+    return Processor(client.Id()) - alone;
+}
+
+double Middle(std::vector<double> values)
+{
+    std::ranges::nth_element(values, values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2));
+    return values[values.size() / 2];
+}
+
 } // namespace
 
-int main()
+int main(int count, char** arguments)
 {
+    if (count == 3)
+        return PlayAlone(arguments[2]);
     const bench::PrivateFolders folders;
     e2e::Viewer viewer;
+    bench::Print("playing_cpu_extra_percent", MeasureExtraProcessor(folders.Path()), "%");
+
     e2e::Client client;
     const e2e::Film film = e2e::ClickFirstPoster(viewer);
     if (film.id.empty() || !e2e::WaitForPicture(viewer, film))
@@ -48,7 +115,15 @@ int main()
         if (opening == kWarmUp)
             memory = bench::ResidentMegabytes(client.Id());
     }
-    std::ranges::nth_element(clicks, clicks.begin() + kOpenings / 2);
-    bench::Print("click_to_picture_ms", clicks[kOpenings / 2], "ms");
+    bench::Print("click_to_picture_ms", Middle(clicks), "ms");
     bench::Print("player_50_times_mb", bench::ResidentMegabytes(client.Id()) - memory, "MB");
+
+    viewer.screen.Key("space");
+    Wait(4000); // the controls have gone
+    std::vector<double> seeks;
+    for (int seek = 0; seek < 9; ++seek) {
+        seeks.push_back(MeasureSeek(viewer));
+        Wait(1000);
+    }
+    bench::Print("seek_ms", Middle(seeks), "ms");
 }

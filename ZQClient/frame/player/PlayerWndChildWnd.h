@@ -67,6 +67,7 @@ protected:
     void ShowCoverWindow(bool show);
     void StowCover(bool stow); // out of the way of something else over the picture
     void HideAllWindows();
+    void ShowSidebarArea(bool show); // for now; the next album comes in the display mode that the viewer chose
     void LoadSidebar(const channel::DramaDetailStruct& detail, const std::string& episode_id);
     int LeaveSmallWindow(bool closing);
 
@@ -87,7 +88,6 @@ private:
     bool CreateSimplifiedCoverWindow();
     void CreateSidebarWindow();
     CZimZimTryWatchEndWindow* TrialEndWindow(TrialEnd kind); // made when it is first needed
-    void ShowSidebarArea(bool show);
     void EnableChildWindows(bool enable);
     void OnWindowPosChanged(const WINDOWPOS& position);
     bool OnKeyUp(int key);

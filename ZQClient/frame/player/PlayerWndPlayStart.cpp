@@ -323,6 +323,11 @@ bool CPlayerWndPlayStart::PlayUrl(const std::wstring& title, const std::string& 
     front_.record.isTracked = front_.record.isOnline = false;
     start_ms_ = 0;
     SetMediaTitle(title);
+    if (display_mode_ == DISPLAY_MODE_NORMAL) {
+        ShowSidebarArea(false); // there is no album to tell about
+        if (CPlayerSimplifiedCoverWindow* cover = Cover())
+            cover->SetSidebarShown(true);
+    }
     GiveToEngine();
     return true;
 }

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <algorithm>
+
 #include <soci/soci.h>
 
 #include "ZQClient/data/local/LocalData.h"
@@ -75,6 +77,26 @@ TEST_CASE("After the end of an episode the next one plays")
     REQUIRE(e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)));
     CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, album, 2), 60000));
     CHECK(e2e::WaitUntil([] { return LastWatched().episodeNo == 2; }, 20000));
+}
+
+TEST_CASE("The next episode leaves the side bar where it is")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    const e2e::Film film = e2e::ClickFirstPoster(viewer);
+    REQUIRE(e2e::WaitForPicture(viewer, film));
+    // Beside the picture, below the buttons that the player itself has there.
+    const RECT player = platform::GetWindowRect(platform::FindWindow(L"ZQClientPlayerUI", L""));
+    const RECT sidebar{player.right - 300, player.top + 60, player.right, player.bottom};
+    const auto shows_texts = [&] {
+        const std::vector<std::uint32_t> pixels = viewer.screen.Look(sidebar).pixels;
+        return std::ranges::any_of(pixels, [](std::uint32_t pixel) { return desktop::IsNear(pixel, 0xFFFFFF, 60); });
+    };
+    REQUIRE(e2e::WaitUntil(shows_texts));
+    viewer.screen.MoveMouse({sidebar.left - 300, sidebar.top + 100}); // the controls come
+    REQUIRE(viewer.Click("skip_ctrl"));
+    REQUIRE(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, film.id, 2)));
+    CHECK(e2e::WaitUntil(shows_texts));
 }
 
 TEST_CASE("The free part ends with the reason, and what does not load can be tried again")

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tests/player-window/Theatre.h"
+#include "utility/Time.h"
 
 using desktop::RunFor;
 using desktop::WaitUntil;
@@ -44,17 +45,23 @@ TEST_CASE("another quality takes over without a gap")
         REQUIRE(player.ChangeResolution(other->code, 0, 1));
 
         int position = player.GetTime();
+        std::uint64_t looked = utility::time::GetTickCountInMS();
         bool has_stopped = false;
-        bool has_jumped = false;
+        int most_back = 0;
+        int most_ahead = 0; // of the time that has passed
         CHECK(WaitUntil([&] {
             has_stopped |= player.GetPlayState() != PLAY_STATE_PLAYING;
+            const int passed = static_cast<int>(utility::time::GetTickCountInMS() - looked);
             const int now = player.GetTime();
-            has_jumped |= now < position - 500 || now > position + 1500;
+            most_back = std::max(most_back, position - now);
+            most_ahead = std::max(most_ahead, now - position - passed);
             position = now;
+            looked += static_cast<std::uint64_t>(passed);
             return player.GetCurrentDefinition() == other->code;
         }));
         CHECK_FALSE(has_stopped);
-        CHECK_FALSE(has_jumped);
+        CHECK(most_back < 500);
+        CHECK(most_ahead < 1500);
         CHECK(player.GetAnchorHWND() != window);
         CHECK(WaitUntil([&] { return player.GetTime() > position + 1000; }));
         CHECK(WaitUntil([&] { return Shows(player, screen, ribbon); }));

@@ -129,6 +129,7 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
         cover->SetSidebarShown(is_sidebar_hidden_);
     ShowCoverWindow(show_cover);
+    RaiseSidebar(); // the player has come to the front before it
 }
 
 void CPlayerWndChildWnd::ShowCoverWindow(bool show)

@@ -52,7 +52,6 @@ public:
 
     void Start(); // at the same address as before
     void Stop() { program_.reset(); }
-    std::string Host() const { return "127.0.0.1:" + port_; }
 
     // The answer to a request to /control/..., which is a POST when it has a body.
     std::string Control(const std::string& what, const std::string& body = {});

@@ -13,7 +13,7 @@
 // A window with a player in it, as the client has one.
 class Stage {
 public:
-    explicit Stage(const RECT& place = {100, 100, 740, 460}) : anchor(place, 0xFF000000, WS_POPUP | WS_CLIPCHILDREN)
+    Stage() : anchor({100, 100, 740, 460}, 0xFF000000, WS_POPUP | WS_CLIPCHILDREN)
     {
         anchor.handler = [this](UINT message, WPARAM wParam, LPARAM lParam, LRESULT&) {
             if (message == UWM_PLAYER_TIME_CHANGED) {

@@ -106,17 +106,19 @@ int main(int count, char** arguments)
         return 1;
 
     std::vector<double> clicks;
-    double memory = 0;
-    for (int opening = 0; opening < kOpenings; ++opening) {
+    std::vector<double> memory; // with the player closed: what a film needs depends on where it plays
+    for (int opening = 0; opening <= kOpenings; ++opening) {
         viewer.Click("close_player_btn");
+        if (opening == kWarmUp || opening == kOpenings) {
+            Wait(2000);
+            memory.push_back(bench::ResidentMegabytes(client.Id()));
+        }
         Wait(300);
         clicks.push_back(MeasureClick(viewer, film));
         Wait(300);
-        if (opening == kWarmUp)
-            memory = bench::ResidentMegabytes(client.Id());
     }
     bench::Print("click_to_picture_ms", Middle(clicks), "ms");
-    bench::Print("player_50_times_mb", bench::ResidentMegabytes(client.Id()) - memory, "MB");
+    bench::Print("player_50_times_mb", memory.back() - memory.front(), "MB");
 
     viewer.screen.Key("space");
     Wait(4000); // the controls have gone

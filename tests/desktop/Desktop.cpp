@@ -280,8 +280,11 @@ void Desktop::Click(POINT place, int button)
 
 void Desktop::DoubleClick(POINT place)
 {
-    Click(place);
-    Click(place);
+    MoveMouse(place);
+    // In one go, so that a busy machine can't put them apart.
+    for (const int pressed : {True, False, True, False})
+        XTestFakeButtonEvent(connection_->display, 1, pressed, 0);
+    XSync(connection_->display, False);
 }
 
 void Desktop::Drag(POINT from, POINT to)

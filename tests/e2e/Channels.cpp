@@ -7,7 +7,7 @@
 
 #include "ZQClient/data/env/ClientSettings.h"
 #include "ZQClient/data/local/LocalData.h"
-#include "tests/e2e/Viewer.h"
+#include "tests/e2e/SignIn.h"
 #include "utility/FileSystem.h"
 
 namespace {
@@ -81,15 +81,8 @@ TEST_CASE("A page that cannot be loaded says so, and comes when the service is b
 TEST_CASE("Who was signed in is signed in again after a start, with a new token")
 {
     e2e::Viewer viewer;
-    const boost::json::value account =
-        boost::json::parse(viewer.service.Control("sign-in", R"({"email": "mira@example.org"})"));
-    login::SavedUserInfo user;
-    user.userId = account.at("userId").to_number<std::uint64_t>();
-    user.token = account.at("token").as_string();
-    user.accountType = 0;
+    const login::SavedUserInfo user = e2e::SignIn(viewer);
     const std::wstring database = utility::fs::FileSystem::get_appdata_dir() + L"zqclient.db";
-    std::filesystem::create_directories(utility::fs::FileSystem::get_appdata_dir());
-    REQUIRE(CLocalData(database).SaveUser(user));
 
     e2e::Client client;
     REQUIRE(viewer.MainWindow());

@@ -7,6 +7,7 @@
 #include "ZQClient/data/local/LocalData.h"
 #include "platform/window/Window.h"
 #include "tests/e2e/Films.h"
+#include "tests/e2e/SignIn.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 
@@ -147,4 +148,17 @@ TEST_CASE("An installer that ends the client while a film plays leaves it knowin
     platform::PostMessage(window, quit_from_installer, 0, 0);
     CHECK(client.WaitForEnd() == 0);
     CHECK(LastWatched().progress > saved);
+}
+
+TEST_CASE("What a signed-in viewer watches reaches the service when the player closes")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    e2e::Client client;
+    const e2e::Film film = e2e::ClickFirstPoster(viewer);
+    REQUIRE(e2e::WaitForPicture(viewer, film));
+    e2e::WaitUntil([] { return false; }, 6000); // watches a little
+    viewer.Click("close_player_btn");
+    const std::string asked = "requests?path=/user/behavior/pc/history/addBatchLog";
+    CHECK(e2e::WaitUntil([&] { return viewer.service.Control(asked).find(film.id) != std::string::npos; }, 60000));
 }

@@ -107,9 +107,7 @@ std::vector<SkinPart> CPlayerSidebarWindow::GetParts()
 
 void CPlayerSidebarWindow::InitWindow()
 {
-    is_complete_ = true;
-    for (const SkinPart& part : GetParts())
-        is_complete_ = part.find(GetRoot()) && is_complete_;
+    is_complete_ = FindParts(GetRoot(), GetParts());
     if (is_complete_)
         AttachHandlers();
 }

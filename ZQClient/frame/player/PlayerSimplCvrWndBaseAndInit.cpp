@@ -45,9 +45,7 @@ std::vector<SkinPart> CPlayerSimplCvrWndBaseAndInit::GetParts()
 
 void CPlayerSimplCvrWndBaseAndInit::InitWindow()
 {
-    is_complete_ = true;
-    for (const SkinPart& part : GetParts())
-        is_complete_ = part.find(GetRoot()) && is_complete_;
+    is_complete_ = FindParts(GetRoot(), GetParts());
     if (!is_complete_)
         return;
     AttachHandlers();

@@ -3,6 +3,14 @@
 #include "uikit/core/WindowImplBase.h"
 #include "utility/String.h"
 
+bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts)
+{
+    bool complete = true;
+    for (const SkinPart& part : parts)
+        complete = part.find(skin) && complete;
+    return complete;
+}
+
 CCustomBaseBox::CCustomBaseBox(Kind kind) : ui::Box(std::make_unique<ui::VLayout>()), kind_(kind) {}
 
 void CCustomBaseBox::Init()
@@ -43,9 +51,7 @@ bool CCustomBaseBox::BuildSkin(const std::wstring& file, std::initializer_list<S
         create = window->ToWeakCallback([window](const std::wstring& name) { return window->CreateControl(name); });
 
     ui::Box* skin = ui::UiResources::CreateBoxFromXml(file, create);
-    is_built_ = skin && Add(skin);
-    for (const SkinPart& part : parts)
-        is_built_ = skin && part.find(skin) && is_built_;
+    is_built_ = skin && Add(skin) && FindParts(skin, parts);
     if (!is_built_) {
         for (const SkinPart& part : parts)
             part.find(nullptr);

@@ -3,6 +3,7 @@
 #include <functional>
 #include <initializer_list>
 #include <string>
+#include <vector>
 
 #include "ZQClient/frame/player/PlayRecord.h"
 #include "uikit/controls/Box.h"
@@ -26,6 +27,9 @@ struct SkinPart {
 
     std::function<bool(ui::Box* skin)> find; // no skin: the member is cleared
 };
+
+// Looks for all of them, so that the log names everything that is missing.
+bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts);
 
 // The base of every card and of every row of cards. Its content comes from a layout file, built when the box first
 // stands in a window; until then its data operations do nothing. It also knows where it was shown, for usage events: a

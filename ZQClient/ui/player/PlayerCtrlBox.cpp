@@ -60,27 +60,24 @@ bool IsRunning(int state)
 
 bool CPlayerCtrlBox::Attach()
 {
-    bool complete = true;
-    for (const SkinPart& part : std::initializer_list<SkinPart>{{L"ctrl_bar", bar_},
-                                                                {L"seek_bar", seek_bar_},
-                                                                {L"seek_time", seek_time_},
-                                                                {L"play_ctrl", play_},
-                                                                {L"skip_ctrl", next_},
-                                                                {L"volume_ctrl", volume_},
-                                                                {L"time_now", time_now_},
-                                                                {L"time_all", time_all_},
-                                                                {L"subtitle_box", subtitle_},
-                                                                {L"speed_ctrl", speed_},
-                                                                {L"definition_ctrl", definition_},
-                                                                {L"full_screen_ctrl", full_screen_},
-                                                                {L"volume_popup", volume_popup_},
-                                                                {L"volume_text", volume_text_},
-                                                                {L"volume_slider", volume_slider_},
-                                                                {L"subtitle_popup", subtitle_popup_},
-                                                                {L"speed_popup", speed_popup_},
-                                                                {L"definition_popup", definition_popup_}})
-        complete = part.find(this) && complete;
-    if (!complete)
+    if (!FindParts(this, {{L"ctrl_bar", bar_},
+                          {L"seek_bar", seek_bar_},
+                          {L"seek_time", seek_time_},
+                          {L"play_ctrl", play_},
+                          {L"skip_ctrl", next_},
+                          {L"volume_ctrl", volume_},
+                          {L"time_now", time_now_},
+                          {L"time_all", time_all_},
+                          {L"subtitle_box", subtitle_},
+                          {L"speed_ctrl", speed_},
+                          {L"definition_ctrl", definition_},
+                          {L"full_screen_ctrl", full_screen_},
+                          {L"volume_popup", volume_popup_},
+                          {L"volume_text", volume_text_},
+                          {L"volume_slider", volume_slider_},
+                          {L"subtitle_popup", subtitle_popup_},
+                          {L"speed_popup", speed_popup_},
+                          {L"definition_popup", definition_popup_}}))
         return false;
 
     const auto on = [this](ui::Control* control, ui::EventType type, std::function<void(ui::EventArgs&)> act) {

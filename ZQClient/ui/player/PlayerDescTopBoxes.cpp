@@ -29,16 +29,12 @@ std::wstring FormatScoreId(float score)
 
 bool CPlayerShortDescTopBox::BuildHead(const std::wstring& file, std::initializer_list<SkinPart> more)
 {
-    if (!BuildSkin(file, {{L"short_desc_poster", poster_},
-                          {L"default_poster_image", placeholder_},
-                          {L"short_desc_title", title_},
-                          {L"short_desc_tag_text", tags_},
-                          {L"short_desc_score_text", score_}}))
-        return false;
-    for (const SkinPart& part : more)
-        if (!part.find(this))
-            return false;
-    return true;
+    return BuildSkin(file, {{L"short_desc_poster", poster_},
+                            {L"default_poster_image", placeholder_},
+                            {L"short_desc_title", title_},
+                            {L"short_desc_tag_text", tags_},
+                            {L"short_desc_score_text", score_}}) &&
+           FindParts(this, more);
 }
 
 bool CPlayerShortDescTopBox::CustomInit()

@@ -1,9 +1,9 @@
 #include "ZQClient/installer/CancelVip.h"
 
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
 #include "utility/Client.h"
 
 namespace installer {

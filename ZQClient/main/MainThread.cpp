@@ -6,12 +6,12 @@
 #include <chrono>
 #include <future>
 
+#include "ZQClient/core/AppGlobalState.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
 #include "ZQClient/frame/shell/MainFrame.h"
-#include "ZQClient/main/AppGlobalState.h"
 #include "ZQClient/pingback/PostLog.h"
-#include "ZQClient/ui/shell/SharedControls.h"
+#include "ZQClient/ui/windows/SharedControls.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "uikit/core/UiResources.h"

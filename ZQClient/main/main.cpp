@@ -1,8 +1,8 @@
 #include <malloc.h>
 
+#include "ZQClient/core/Language.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/main/Language.h"
 #include "ZQClient/main/MainThread.h"
 #include "ZQClient/main/StartUp.h"
 #include "platform/nbase/AtExitManager.h"

@@ -1,10 +1,10 @@
 #include "ZQClient/pingback/Pingback.h"
 
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/channel/DramaDetailStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/PostLog.h"
 #include "utility/Client.h"

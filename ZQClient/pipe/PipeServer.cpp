@@ -11,8 +11,8 @@
 #include <cstdio>
 #include <vector>
 
+#include "ZQClient/core/InterfaceComponent.h"
 #include "ZQClient/data/ipc/IPCMessage.h"
-#include "ZQClient/main/InterfaceComponent.h"
 
 namespace {
 

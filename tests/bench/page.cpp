@@ -13,7 +13,7 @@
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/frame/browse/ChannelPageWindow.h"
 #include "ZQClient/ui/cards/HCacheCardBox.h"
-#include "ZQClient/ui/shell/SharedControls.h"
+#include "ZQClient/ui/windows/SharedControls.h"
 #include "platform/window/Window.h"
 #include "tests/desktop/Desktop.h"
 #include "uikit/controls/ListBox.h"

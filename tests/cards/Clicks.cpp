@@ -1,10 +1,10 @@
 #include <doctest/doctest.h>
 
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
 #include "ZQClient/pingback/PingbackEvents.h"
 #include "ZQClient/ui/cards/BlockAlbumBox.h"
 #include "ZQClient/ui/cards/SubscribeAlbumBox.h"

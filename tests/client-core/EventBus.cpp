@@ -1,4 +1,4 @@
-#include "ZQClient/main/EventBus.h"
+#include "ZQClient/core/EventBus.h"
 
 #include <doctest/doctest.h>
 

@@ -1,4 +1,4 @@
-#include "ZQClient/main/InterfaceComponent.h"
+#include "ZQClient/core/InterfaceComponent.h"
 
 #include <doctest/doctest.h>
 

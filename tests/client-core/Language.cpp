@@ -1,4 +1,4 @@
-#include "ZQClient/main/Language.h"
+#include "ZQClient/core/Language.h"
 
 #include <doctest/doctest.h>
 

@@ -1,4 +1,4 @@
-#include "ZQClient/main/NamedLock.h"
+#include "ZQClient/core/NamedLock.h"
 
 #include <doctest/doctest.h>
 #include <sys/wait.h>
@@ -8,7 +8,7 @@
 #include <csignal>
 #include <thread>
 
-#include "ZQClient/main/ChildProcess.h"
+#include "ZQClient/core/ChildProcess.h"
 
 namespace {
 

@@ -12,9 +12,9 @@
 #include <utility>
 #include <vector>
 
+#include "ZQClient/core/InterfaceComponent.h"
 #include "ZQClient/data/ipc/IPCMessage.h"
 #include "ZQClient/data/json/ToJson.h"
-#include "ZQClient/main/InterfaceComponent.h"
 #include "ZQClient/pipe/PipeClient.h"
 
 using namespace std::chrono_literals;

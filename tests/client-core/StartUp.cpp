@@ -8,9 +8,9 @@
 #include <filesystem>
 #include <thread>
 
+#include "ZQClient/core/InterfaceComponent.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/ipc/IPCMessage.h"
-#include "ZQClient/main/InterfaceComponent.h"
 #include "ZQClient/pipe/PipeServer.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"

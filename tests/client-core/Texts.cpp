@@ -1,8 +1,8 @@
 #include <doctest/doctest.h>
 #include <gdk-pixbuf/gdk-pixbuf.h>
 
-#include "ZQClient/main/EpisodeTexts.h"
-#include "ZQClient/main/QrBitmap.h"
+#include "ZQClient/ui/EpisodeTexts.h"
+#include "ZQClient/ui/QrBitmap.h"
 #include "utility/String.h"
 
 using utility::string::ws2s;

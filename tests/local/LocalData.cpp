@@ -8,8 +8,8 @@
 #include <fstream>
 #include <thread>
 
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/main/EventBus.h"
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
 #include "tests/support/ClientThreads.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"

@@ -1,9 +1,9 @@
 #include "LogSink.h"
 
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/channel/DramaDetailStruct.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/pingback/PostLog.h"
 #include "platform/nbase/WorkerThreads.h"

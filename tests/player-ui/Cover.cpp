@@ -2,7 +2,7 @@
 
 #include <cwchar>
 
-#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "tests/cards/CardPage.h"
 #include "tests/player-ui/FakePlayer.h"
 

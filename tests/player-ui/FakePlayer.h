@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
-#include "ZQClient/main/EventBus.h"
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "platform/window/Window.h"
 #include "tests/support/Player.h"
 

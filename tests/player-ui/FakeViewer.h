@@ -1,8 +1,8 @@
 #pragma once
 
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
 #include "tests/support/StandIn.h"
 
 // Somebody who may be signed in, and may be a member.

@@ -2,8 +2,8 @@
 
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
-#include "ZQClient/frame/player/PlayerSidebarWindow.h"
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
+#include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "tests/cards/CardPage.h"
 #include "tests/player-ui/FakePlayer.h"

@@ -6,7 +6,7 @@
 
 #include "ZQClient/frame/player/PlayerWindow.h"
 #include "ZQClient/main/StartUp.h"
-#include "ZQClient/ui/shell/SharedControls.h"
+#include "ZQClient/ui/windows/SharedControls.h"
 #include "platform/window/Window.h"
 #include "tests/desktop/Desktop.h"
 #include "tests/support/ClientThreads.h"

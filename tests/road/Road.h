@@ -10,8 +10,8 @@
 
 #include <boost/json.hpp>
 
+#include "ZQClient/core/AppGlobalState.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/main/AppGlobalState.h"
 #include "tests/support/ClientThreads.h"
 #include "tests/support/StandIn.h"
 

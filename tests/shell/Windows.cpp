@@ -1,11 +1,11 @@
 #include <doctest/doctest.h>
 
-#include "ZQClient/frame/shell/LoadingToastWindow.h"
-#include "ZQClient/frame/shell/MessageBoxWindow.h"
-#include "ZQClient/frame/shell/NothingWindow.h"
-#include "ZQClient/frame/shell/ToastWindow.h"
-#include "ZQClient/frame/shell/WindowTools.h"
-#include "ZQClient/ui/shell/SharedControls.h"
+#include "ZQClient/ui/windows/LoadingToastWindow.h"
+#include "ZQClient/ui/windows/MessageBoxWindow.h"
+#include "ZQClient/ui/windows/NothingWindow.h"
+#include "ZQClient/ui/windows/SharedControls.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "tests/desktop/Desktop.h"
 #include "uikit/controls/Control.h"

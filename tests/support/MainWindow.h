@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/search/SearchStruct.h"
-#include "ZQClient/frame/shell/MainInterface.h"
 
 // A main window that does nothing. Tests override what they look at, and register it as "main".
 class EmptyMainWindow : public CMainInterface {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZQClient/frame/player/PlayerInterface.h"
+#include "ZQClient/core/PlayerInterface.h"
 
 // A player that does nothing. Tests override what they look at, and register it as "player".
 class EmptyPlayer : public CPlayerInterface {

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "ZQClient/main/Language.h"
+#include "ZQClient/core/Language.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"

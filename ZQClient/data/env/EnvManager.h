@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
+#include "ZQClient/core/NamedLock.h"
 #include "ZQClient/data/env/ClientSettings.h"
 #include "ZQClient/data/env/News.h"
-#include "ZQClient/main/NamedLock.h"
 
 enum LaunchMode : int {
     LAUNCH_AUTORUN = 0, // by the desktop, when the viewer signed in to it

@@ -4,7 +4,7 @@
 
 #include <glog/logging.h>
 
-#include "ZQClient/main/AppGlobalState.h"
+#include "ZQClient/core/AppGlobalState.h"
 #include "ZQClient/net/NetManager.h"
 #include "utility/FileSystem.h"
 #include "utility/Log.h"

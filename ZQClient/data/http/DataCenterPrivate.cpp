@@ -6,10 +6,10 @@
 #include <boost/json.hpp>
 #include <glog/logging.h>
 
+#include "ZQClient/core/AppGlobalState.h"
+#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/ServerConfig.h"
-#include "ZQClient/frame/shell/MainInterface.h"
-#include "ZQClient/main/AppGlobalState.h"
 #include "ZQClient/net/NetManager.h"
 #include "utility/Client.h"
 #include "utility/Encrypt.h"

@@ -6,9 +6,9 @@
 
 #include <boost/json.hpp>
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/local/Rows.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/main/EventBus.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"

@@ -1,7 +1,7 @@
 #include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
 
-#include "ZQClient/frame/shell/MainInterface.h"
-#include "ZQClient/frame/shell/WindowTools.h"
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/controls/Button.h"
 
 namespace {

@@ -4,10 +4,10 @@
 
 #include <glog/logging.h>
 
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/frame/shell/MainInterface.h"
 #include "ZQClient/ui/cards/HCacheCardBox.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/ListBox.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/core/MainInterface.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "utility/Time.h"
 

@@ -3,7 +3,7 @@
 #include <stdexcept>
 
 #include "ZQClient/data/env/EnvManager.h"
-#include "ZQClient/frame/shell/WindowTools.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "utility/FileSystem.h"
 
 CPlayerWindow* CPlayerWindow::CreateHidden()

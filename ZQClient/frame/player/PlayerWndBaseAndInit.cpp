@@ -6,16 +6,16 @@
 #include <filesystem>
 #include <glib.h>
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/frame/shell/MainInterface.h"
-#include "ZQClient/main/EventBus.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/pingback/PostLog.h"
-#include "ZQClient/ui/player/WindowBox.h"
+#include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "uikit/core/UiResources.h"

@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
+#include "ZQClient/core/ModalParentWindow.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/channel/DramaDetailStruct.h"
 #include "ZQClient/data/channel/HistoryStruct.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
-#include "ZQClient/frame/shell/ModalParentWindow.h"
 #include "player/Subtitle.h"
 #include "uikit/controls/Button.h"
 #include "uikit/controls/Label.h"

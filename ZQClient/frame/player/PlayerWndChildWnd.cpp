@@ -4,15 +4,15 @@
 #include <glog/logging.h>
 #include <stdexcept>
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
-#include "ZQClient/frame/player/PlayerSidebarWindow.h"
-#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/frame/shell/MainInterface.h"
-#include "ZQClient/frame/shell/WindowTools.h"
-#include "ZQClient/main/EventBus.h"
-#include "ZQClient/ui/player/WindowBox.h"
+#include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
+#include "ZQClient/ui/windows/WindowBox.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "ZQClient/frame/player/PlayerWndChildWnd.h"
 
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
-#include "ZQClient/frame/player/PlayerSidebarWindow.h"
-#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "platform/window/Window.h"
 
 void CPlayerWndChildWnd::SetDisplayMode(int mode)

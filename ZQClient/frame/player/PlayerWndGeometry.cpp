@@ -2,7 +2,7 @@
 
 #include "ZQClient/frame/player/PlayerWndInternal.h"
 
-#include "ZQClient/ui/player/WindowBox.h"
+#include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/window/Window.h"
 
 namespace {

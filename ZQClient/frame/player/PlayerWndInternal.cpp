@@ -6,11 +6,11 @@
 #include <glog/logging.h>
 #include <stdexcept>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
-#include "ZQClient/frame/shell/WindowTools.h"
-#include "ZQClient/main/EventBus.h"
-#include "ZQClient/ui/player/WindowBox.h"
+#include "ZQClient/ui/windows/WindowBox.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "player/VLCPlayer.h"

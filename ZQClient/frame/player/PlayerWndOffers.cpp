@@ -4,16 +4,16 @@
 
 #include <glog/logging.h>
 
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/frame/shell/MainInterface.h"
-#include "ZQClient/frame/shell/NothingWindow.h"
-#include "ZQClient/frame/shell/WindowTools.h"
+#include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/pingback/Pingback.h"
-#include "ZQClient/ui/player/WindowBox.h"
+#include "ZQClient/ui/windows/NothingWindow.h"
+#include "ZQClient/ui/windows/WindowBox.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
 namespace {

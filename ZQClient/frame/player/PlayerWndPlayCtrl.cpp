@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
-#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/main/EventBus.h"
+#include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "utility/FileSystem.h"
 

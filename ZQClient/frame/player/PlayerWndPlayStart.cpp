@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/frame/player/PlayerSidebarWindow.h"
-#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/main/EventBus.h"
-#include "ZQClient/ui/player/WindowBox.h"
+#include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
+#include "ZQClient/ui/windows/WindowBox.h"
 #include "utility/Client.h"
 #include "utility/String.h"
 #include "utility/Time.h"

@@ -3,11 +3,11 @@
 #include <array>
 #include <glog/logging.h>
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
-#include "ZQClient/frame/player/PlayerSidebarWindow.h"
-#include "ZQClient/frame/player/PlayerSimplifiedCoverWindow.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/main/EventBus.h"
+#include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "platform/window/Window.h"
 #include "utility/Time.h"
 

@@ -1,9 +1,9 @@
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/pay/VipGoodsStruct.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
 #include "platform/window/Window.h"
 #include "uikit/core/TextUtil.h"
 #include "utility/String.h"

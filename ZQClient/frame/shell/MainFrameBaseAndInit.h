@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/ModalParentWindow.h"
 #include "ZQClient/frame/browse/ChannelPageWindow.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/frame/shell/MainInterface.h"
-#include "ZQClient/frame/shell/ModalParentWindow.h"
 #include "ZQClient/pipe/PipeServer.h"
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"

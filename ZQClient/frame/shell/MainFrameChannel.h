@@ -10,7 +10,7 @@
 #include "ZQClient/frame/browse/PageWindow.h"
 #include "ZQClient/frame/browse/RefreshLimit.h"
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
-#include "ZQClient/frame/shell/ObscureCover.h"
+#include "ZQClient/ui/windows/ObscureCover.h"
 
 class CBannerBox;
 class CChannelMoreAlbumWindow;

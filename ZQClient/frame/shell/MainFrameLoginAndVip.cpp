@@ -4,13 +4,13 @@
 
 #include <utility>
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/data/local/LocalData.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
 #include "ZQClient/installer/CancelVip.h"
-#include "ZQClient/main/EventBus.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/pingback/PostLog.h"

@@ -4,12 +4,12 @@
 
 #include <utility>
 
-#include "ZQClient/frame/shell/LoadingToastWindow.h"
-#include "ZQClient/frame/shell/NothingWindow.h"
-#include "ZQClient/frame/shell/ObscureCover.h"
-#include "ZQClient/frame/shell/ToastWindow.h"
-#include "ZQClient/frame/shell/WindowTools.h"
-#include "ZQClient/main/EventBus.h"
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/ui/windows/LoadingToastWindow.h"
+#include "ZQClient/ui/windows/NothingWindow.h"
+#include "ZQClient/ui/windows/ObscureCover.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
 // ---- Start

@@ -1,6 +1,6 @@
 #include "ZQClient/frame/shell/TrayMenuWindow.h"
 
-#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/core/MainInterface.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Button.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ZQClient/frame/shell/MouseSenseBaseWindow.h"
+#include "ZQClient/ui/windows/MouseSenseBaseWindow.h"
 
 // The menu of the tray icon. It hides itself when the mouse leaves it.
 class CTrayMenuWindow : public CMouseSenseBaseWindow {

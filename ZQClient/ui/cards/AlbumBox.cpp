@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "ZQClient/data/http/PictureLoader.h"
-#include "ZQClient/main/EpisodeTexts.h"
 #include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "uikit/core/Window.h"
 
 namespace {

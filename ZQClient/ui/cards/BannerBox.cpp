@@ -1,7 +1,7 @@
 #include "ZQClient/ui/cards/BannerBox.h"
 
+#include "ZQClient/core/Constants.h"
 #include "ZQClient/data/http/PictureLoader.h"
-#include "ZQClient/main/Constants.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/ui/cards/BannerVBox.h"
 #include "ZQClient/ui/cards/CardActions.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "ZQClient/core/Constants.h"
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
-#include "ZQClient/frame/shell/MainInterface.h"
-#include "ZQClient/main/Constants.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "utility/Client.h"

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/ModalParentWindow.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/frame/shell/ModalParentWindow.h"
-#include "ZQClient/frame/shell/ToastWindow.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
 #include "platform/window/Window.h"
 #include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"

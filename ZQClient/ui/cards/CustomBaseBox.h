@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "ZQClient/frame/player/PlayRecord.h"
+#include "ZQClient/core/PlayRecord.h"
 #include "uikit/controls/Box.h"
 #include "uikit/core/UiResources.h"
 

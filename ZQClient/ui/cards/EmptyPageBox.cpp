@@ -1,6 +1,6 @@
 #include "ZQClient/ui/cards/EmptyPageBox.h"
 
-#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/core/MainInterface.h"
 #include "uikit/controls/Button.h"
 
 bool CEmptyPageBox::CustomInit()

@@ -1,6 +1,6 @@
 #include "ZQClient/ui/cards/HCardBox.h"
 
-#include "ZQClient/frame/shell/MainInterface.h"
+#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/AlbumBox.h"
 #include "uikit/core/Window.h"

@@ -1,7 +1,7 @@
 #include "ZQClient/ui/cards/PlayerAlbumBoxes.h"
 
-#include "ZQClient/main/EpisodeTexts.h"
 #include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "utility/String.h"

@@ -1,9 +1,9 @@
 #include "ZQClient/ui/cards/SubscribeButtons.h"
 
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
-#include "ZQClient/frame/player/PlayerInterface.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
 #include "uikit/core/Window.h"
 
 void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, std::function<void()> on_asked)

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ZQClient/frame/player/PlayerInterface.h"
-#include "ZQClient/frame/shell/LoginInterface.h"
-#include "ZQClient/main/EventBus.h"
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"

@@ -1,0 +1,149 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "ZQClient/core/InterfaceComponent.h"
+#include "ZQClient/core/PlayRecord.h"
+#include "ZQClient/data/channel/DramaDetailStruct.h"
+#include "platform/window/Types.h"
+
+namespace ui {
+struct EventArgs;
+}
+
+// Published on the event bus whenever it changes.
+enum PlayState {
+    PLAY_STATE_INIT = 0,
+    PLAY_STATE_STARTING = 2,
+    PLAY_STATE_REQUESTING = 3,
+    PLAY_STATE_FIRST_POSITION = 4,
+    PLAY_STATE_PAUSED = 5,
+    PLAY_STATE_REPLAY_AFTER_LAG = 6,
+    PLAY_STATE_STALLED_OUT = 7,
+    PLAY_STATE_ERROR_RETRY = 8,
+    PLAY_STATE_PLAYING = 9,
+    PLAY_STATE_PAUSED_FOR_POPUP = 11,
+    PLAY_STATE_PAUSED_FOR_VIP = 12,
+    PLAY_STATE_NEXT_NEEDS_VIP = 13,
+    PLAY_STATE_PAUSED_FOR_LOGIN = 14,
+    PLAY_STATE_NEXT_NEEDS_LOGIN = 15,
+    PLAY_STATE_PAUSED_FOR_DEFINITION = 16,
+    PLAY_STATE_ENDED = 17,
+    PLAY_STATE_NO_NEXT_EPISODE = 18,
+    PLAY_STATE_STOPPED = 21,
+    PLAY_STATE_CLOSED = 22,
+};
+
+// What GetPlayInfo tells of the media that plays.
+struct PlayerPlayInfo {
+    PlayRecord record;
+    int reserved = 0;
+    std::int16_t reserved16 = 0;
+    std::uint8_t reserved8 = 0;
+    std::vector<channel::DefinitionStruct> definitions;
+};
+
+// How the rest of the client drives the player. Found by GetPlayerInterface, null until the media engine is ready: a
+// card that is clicked before does nothing. UI thread; work for an engine goes to its own thread from here.
+class CPlayerInterface : public CInterface {
+public:
+    // ---- Starting. A rate up to 0.1 and an empty definition keep those of now.
+    virtual void DoBeforePlayLocalEpisode(const std::wstring& path, const std::wstring& title) = 0;
+    virtual bool PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source) = 0;
+    virtual bool PlayEpisode(const std::string& drama_id, int category, const std::string& episode_id,
+                             const std::string& uuid, const PlaySourceInfo& source, int start_ms, float rate,
+                             const std::string& definition) = 0;
+    virtual bool Play(const std::string& drama_id, int category, const std::string& uuid, const PlaySourceInfo& source,
+                      int flag) = 0;
+    virtual bool PlayEpisodeOfDrama(const std::string& drama_id, int category, int episode_index,
+                                    const std::string& uuid, const PlaySourceInfo& source, int start_ms, float rate,
+                                    const std::string& definition) = 0;
+    virtual bool PlayFromHistory(const std::string& drama_id, int category, const std::string& episode_id,
+                                 const std::string& uuid, const PlaySourceInfo& source, int start_ms, float rate,
+                                 const std::string& definition) = 0;
+    virtual bool RePlay() = 0;
+    virtual bool RestartEpisode() = 0;
+    virtual void PlayNext() = 0;
+    virtual void TryPlayAfterFault(int flag) = 0;
+
+    // ---- State
+    virtual bool Start() = 0;
+    virtual bool Pause(int reason) = 0; // the reason is the paused PlayState
+    virtual int GetPlayState() = 0;
+    virtual bool Stop(int flag) = 0;
+    virtual void ClosePlayer() = 0;
+    virtual void ClosePlayerEx() = 0;
+    virtual bool StopAndQuit() = 0;
+
+    // ---- Position, sound, speed, quality
+    virtual void SeekToRatio(float ratio) = 0;
+    virtual int GetTime() = 0; // ms
+    virtual void SeekTo(int ms) = 0;
+    virtual void SeekBy(int seconds) = 0;
+    virtual int IsMute() = 0;
+    virtual void SetMute(bool mute) = 0;
+    virtual bool ChangeVolumeBy(int delta) = 0;
+    virtual void SetVolume(int volume) = 0; // 0 to 100
+    virtual int GetVolume() = 0;
+    virtual int GetEngineVolume() = 0;
+    virtual float GetRate() = 0;
+    virtual void SetSpeed(float speed, int flag) = 0; // flag 0: the viewer's choice, also for other films
+    virtual bool ChangeResolution(const std::string& definition, int reserved, int seamless) = 0;
+    virtual std::string GetCurrentDefinition() = 0;
+    virtual int GetTryWatchLimit() = 0;                      // ms; 0 when the viewer may watch all of it
+    virtual void EpisodeListAction(int kind, int value) = 0; // 0: seeks to the remembered position, 1: PlayNext
+
+    // ---- Subtitles
+    virtual void SelectSubtitle(const channel::SubTitleStruct& subtitle) = 0;
+    virtual bool SetSubtitleLanguage(const std::string& language, int value) = 0;
+    virtual std::string GetSubtitleLanguage() = 0;
+    virtual std::vector<channel::SubTitleStruct> GetSubtitles() = 0;          // of the media, with engine tracks
+    virtual std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() = 0; // of the engine, in its order
+    virtual int GetSubtitle() = 0;
+    virtual void SetSubtitle(int track) = 0;
+    virtual bool IsSubtitleOn() = 0;
+    virtual int SetSubtitleOn(bool on) = 0;
+    virtual int GetSubtitleMode() = 0;
+
+    // ---- Windows
+    virtual void EnterFullScreen() = 0;
+    virtual void ExitFullScreen() = 0;
+    virtual bool IsFullScreen() = 0;
+    virtual HWND GetHWND() = 0;
+    virtual HWND GetAnchorHWND() = 0; // the picture
+    virtual HWND GetCoverHWND() = 0;  // the controls over it
+    virtual HWND GetSidebarHWND() = 0;
+    virtual HWND GetDefaultOwnerHWND() = 0;
+    virtual void OnAnchorResized() {}
+    virtual int Minimize() = 0;
+    virtual int MinimizeAfter(int ms) = 0;
+    virtual bool OnButtonClicked(const ui::EventArgs& args) = 0;
+    virtual void ShowSidebar(bool show) = 0;
+    virtual bool IsSidebarHidden() = 0;
+    virtual int ShowSidebarSelector() = 0;
+    virtual int ShowSidebarTrailer() = 0;
+
+    // ---- The album
+    virtual PlayerPlayInfo GetPlayInfo() = 0;
+    virtual channel::DramaDetailStruct GetDramaDetail() = 0;
+    virtual void SetSimilarAlbumCollected(const std::string& album_id, int collected) = 0;
+    virtual int CheckDanmuInput(const std::wstring& text) = 0;
+    virtual void SetCoverFlag(int flag) = 0;
+
+    // ---- Account and membership
+    // The source is the place of the button, for usage events. Without an owner the cover over the picture is it.
+    virtual void OpenVipPayWindow(const std::string& source, HWND owner = nullptr) = 0;
+    virtual int ShowLogin(HWND owner = nullptr) = 0;
+    virtual void OpenDownloadWindow() = 0;
+    virtual void SetVipOfferKind(int kind) = 0; // 0 none, 1 discount at the end of playing, 2 favourable goods
+    virtual void ClearVipDiscountOffer() = 0;
+    virtual void RequestMostFavorableVipGoods() = 0;
+    virtual void ClearFavorableVipGoods() = 0;
+};
+
+inline CPlayerInterface* GetPlayerInterface()
+{
+    return FindInterface<CPlayerInterface>("player");
+}

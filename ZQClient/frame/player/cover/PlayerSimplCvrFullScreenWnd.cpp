@@ -1,0 +1,51 @@
+#include "ZQClient/frame/player/cover/PlayerSimplCvrFullScreenWnd.h"
+
+#include "ZQClient/ui/windows/WindowBox.h"
+#include "platform/window/Window.h"
+
+std::vector<SkinPart> CPlayerSimplCvrFullScreenWnd::GetParts()
+{
+    std::vector<SkinPart> parts = CPlayerSimplCvrNormalWnd::GetParts();
+    parts.insert(parts.end(), {{L"full_screen_episodes", episodes_}, {L"full_screen_side_bar", sidebar_place_}});
+    return parts;
+}
+
+void CPlayerSimplCvrFullScreenWnd::AttachHandlers()
+{
+    CPlayerSimplCvrNormalWnd::AttachHandlers();
+    AttachClick(episodes_, [this] {
+        if (CPlayerInterface* player = GetPlayerInterface())
+            player->ShowSidebar(!is_sidebar_shown_);
+    });
+}
+
+void CPlayerSimplCvrFullScreenWnd::UpdateMode()
+{
+    CPlayerSimplCvrNormalWnd::UpdateMode();
+    episodes_->SetVisible(display_mode_ == DISPLAY_MODE_FULL_SCREEN);
+}
+
+bool CPlayerSimplCvrFullScreenWnd::MustKeepBars() const
+{
+    return is_sidebar_shown_ || CPlayerSimplCvrNormalWnd::MustKeepBars();
+}
+
+void CPlayerSimplCvrFullScreenWnd::ShowFullScreenSidebar(bool show)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!is_complete_ || !player || show == is_sidebar_shown_ || (show && display_mode_ != DISPLAY_MODE_FULL_SCREEN))
+        return;
+    is_sidebar_shown_ = show;
+    sidebar_place_->SetVisible(show);
+    if (!show) {
+        // Otherwise the player shows it in its own place next. Windows that hide for a moment only may stay away.
+        if (player->IsFullScreen())
+            sidebar_place_->Hide();
+        sidebar_place_->AttachWindow(nullptr);
+        return;
+    }
+    Paint(); // lays the place out
+    sidebar_place_->AttachWindow(player->GetSidebarHWND());
+    sidebar_place_->Show();
+    platform::SetWindowPos(player->GetSidebarHWND(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+}

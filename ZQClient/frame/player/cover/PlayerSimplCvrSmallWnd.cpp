@@ -1,0 +1,53 @@
+#include "ZQClient/frame/player/cover/PlayerSimplCvrSmallWnd.h"
+
+std::vector<SkinPart> CPlayerSimplCvrSmallWnd::GetParts()
+{
+    std::vector<SkinPart> parts = CPlayerSimplCvrFullScreenWnd::GetParts();
+    parts.insert(parts.end(), {{L"normal_bars", normal_bars_},
+                               {L"small_window_bars", small_bars_},
+                               {L"small_window_restore", restore_window_},
+                               {L"small_window_close", close_window_},
+                               {L"small_window_start", start_},
+                               {L"small_window_pause", pause_},
+                               {L"exit_small_window", exit_}});
+    return parts;
+}
+
+void CPlayerSimplCvrSmallWnd::AttachHandlers()
+{
+    CPlayerSimplCvrFullScreenWnd::AttachHandlers();
+    for (ui::Button* button : {restore_window_, close_window_, start_, pause_, exit_})
+        SendToPlayer(button);
+}
+
+void CPlayerSimplCvrSmallWnd::UpdateMode()
+{
+    CPlayerSimplCvrFullScreenWnd::UpdateMode();
+    const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
+    normal_bars_->SetVisible(!is_small);
+    small_bars_->SetVisible(is_small);
+    SetCaptionRect({0, 0, 0, is_small ? 9999 : 48}); // what moves the window
+    ShowStartOrPause();
+}
+
+void CPlayerSimplCvrSmallWnd::OnPlayStateChanged(int state)
+{
+    is_playing_ = state == PLAY_STATE_PLAYING;
+    ShowStartOrPause();
+}
+
+void CPlayerSimplCvrSmallWnd::ShowExitSmallWindow(bool show)
+{
+    has_trial_ended_ = show;
+    if (!is_complete_)
+        return;
+    ShowStartOrPause();
+    WakeBars();
+}
+
+void CPlayerSimplCvrSmallWnd::ShowStartOrPause()
+{
+    start_->SetVisible(!has_trial_ended_ && !is_playing_);
+    pause_->SetVisible(!has_trial_ended_ && is_playing_);
+    exit_->SetVisible(has_trial_ended_);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "ZQClient/frame/player/cover/PlayerSimplCvrFullScreenWnd.h"
+
+// In the small window the picture moves the window, and has but a few buttons.
+class CPlayerSimplCvrSmallWnd : public CPlayerSimplCvrFullScreenWnd {
+public:
+    void ShowExitSmallWindow(bool show); // the trial ended in the small window
+
+protected:
+    std::vector<SkinPart> GetParts() override;
+    void AttachHandlers() override;
+    void UpdateMode() override;
+    void OnPlayStateChanged(int state) override;
+
+private:
+    void ShowStartOrPause();
+
+    ui::Box* normal_bars_ = nullptr;
+    ui::Box* small_bars_ = nullptr;
+    ui::Button* restore_window_ = nullptr;
+    ui::Button* close_window_ = nullptr;
+    ui::Button* start_ = nullptr;
+    ui::Button* pause_ = nullptr;
+    ui::Button* exit_ = nullptr;
+    bool is_playing_ = false;
+    bool has_trial_ended_ = false;
+};

@@ -1,0 +1,262 @@
+#include "ZQClient/frame/player/cover/PlayerSimplCvrWndPlayCtrl.h"
+
+#include <utility>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/data/pay/VipGoodsStruct.h"
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/Window.h"
+#include "utility/String.h"
+
+namespace {
+
+constexpr int kSeekSeconds = 15;
+constexpr int kVolumeStep = 10;
+constexpr float kFastRate = 3.0F;
+constexpr std::uintptr_t kTipTimer = 1204;
+constexpr int kTipMs = 1500;
+
+} // namespace
+
+std::vector<SkinPart> CPlayerSimplCvrWndPlayCtrl::GetParts()
+{
+    std::vector<SkinPart> parts = CPlayerSimplCvrWndBaseAndInit::GetParts();
+    parts.insert(parts.end(), {{L"player_ctr_box", controls_},
+                               {L"player_vip_good_tip_root", vip_tip_},
+                               {L"player_vip_good_tip_text", vip_tip_text_},
+                               {L"player_vip_good_tip_open", vip_tip_open_},
+                               {L"player_vip_good_tip_close", vip_tip_close_},
+                               {L"speed_tip", speed_tip_},
+                               {L"speed_tip_text", speed_tip_text_}});
+    return parts;
+}
+
+void CPlayerSimplCvrWndPlayCtrl::AttachHandlers()
+{
+    is_complete_ = controls_->Attach();
+    CPlayerSimplCvrWndBaseAndInit::AttachHandlers();
+    AttachClick(vip_tip_open_, [this] {
+        HideTipAnimated();
+        if (CPlayerInterface* player = GetPlayerInterface())
+            player->OpenVipPayWindow("播放器赠送提示");
+    });
+    AttachClick(vip_tip_close_, [this] { HideTipAnimated(); });
+    CEventBus::Instance().AddListener(EVENT_ID_PLAYER_STATE_CHANGED, ToWeakCallback([this](void* state) {
+                                          OnPlayStateChanged(static_cast<int>(CEventBus::Number(state)));
+                                          return true;
+                                      }));
+}
+
+void CPlayerSimplCvrWndPlayCtrl::UpdateMode()
+{
+    CPlayerSimplCvrWndBaseAndInit::UpdateMode();
+    const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
+    controls_->SetFullScreen(display_mode_ == DISPLAY_MODE_FULL_SCREEN);
+    controls_->SetVisible(!is_small);
+    TogglePopup(false); // its button is elsewhere now
+    if (!is_small)
+        return;
+    for (const int tip : {TIP_VIP, TIP_LOGIN, TIP_SKIP})
+        HideTip(tip);
+}
+
+void CPlayerSimplCvrWndPlayCtrl::ShowBars(bool show)
+{
+    CPlayerSimplCvrWndBaseAndInit::ShowBars(show);
+    controls_->ShowBar(show);
+}
+
+// A control that has the focus belongs to who works with the keys.
+bool CPlayerSimplCvrWndPlayCtrl::MustKeepBars() const
+{
+    return GetFocusControl() || (controls_->IsInUse() && IsMouseOverWindow(GetHWND()));
+}
+
+void CPlayerSimplCvrWndPlayCtrl::OnMouseMoved()
+{
+    controls_->OnMouseMoved(platform::ScreenToClient(GetHWND(), platform::GetCursorPos()));
+}
+
+// ---- What the player tells
+
+void CPlayerSimplCvrWndPlayCtrl::SetPosition(int position_ms, int duration_ms)
+{
+    if (is_complete_)
+        controls_->SetPosition(position_ms, duration_ms);
+}
+
+void CPlayerSimplCvrWndPlayCtrl::SetVolume(int volume)
+{
+    if (is_complete_)
+        controls_->SetVolume(volume);
+}
+
+void CPlayerSimplCvrWndPlayCtrl::SetNextEnabled(bool enabled)
+{
+    if (is_complete_)
+        controls_->SetNextEnabled(enabled);
+}
+
+void CPlayerSimplCvrWndPlayCtrl::ShowSubtitleButton(bool show)
+{
+    if (is_complete_)
+        controls_->ShowSubtitleButton(show);
+}
+
+void CPlayerSimplCvrWndPlayCtrl::TogglePopup(bool show)
+{
+    if (is_complete_ && !show)
+        controls_->ClosePopup();
+}
+
+// ---- Tips
+
+void CPlayerSimplCvrWndPlayCtrl::HideTip(int kind)
+{
+    if (kind == TIP_VIP)
+        HideTipAnimated();
+    else if (kind == TIP_SPEED && is_complete_)
+        speed_tip_->SetVisible(false);
+}
+
+void CPlayerSimplCvrWndPlayCtrl::HideTipAnimated()
+{
+    if (is_complete_ && vip_tip_->IsOwnVisible())
+        vip_tip_->SetFadeVisible(false);
+}
+
+void CPlayerSimplCvrWndPlayCtrl::ShowVipGiftTip(const pay::FavorableVipGoods& goods)
+{
+    if (!is_complete_)
+        return;
+    vip_tip_text_->SetText(utility::string::s2ws(goods.desc.empty() ? goods.goodsName : goods.desc));
+    vip_tip_->SetFadeVisible(true);
+}
+
+bool CPlayerSimplCvrWndPlayCtrl::IsVipTipVisible() const
+{
+    return is_complete_ && vip_tip_->IsVisible();
+}
+
+void CPlayerSimplCvrWndPlayCtrl::ShowSpeedTip(const std::wstring& text_id, bool stays)
+{
+    speed_tip_text_->SetTextId(text_id);
+    speed_tip_->SetVisible(true);
+    if (stays)
+        platform::KillTimer(GetHWND(), kTipTimer);
+    else
+        platform::SetTimer(GetHWND(), kTipTimer, kTipMs);
+}
+
+// ---- Keys
+
+bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyDown(int key)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    // The key that comes again without having been let go is held.
+    if (!is_complete_ || !player || key != VK_RIGHT || !std::exchange(is_right_down_, true))
+        return false;
+    if (rate_before_ > 0 || player->GetPlayState() != PLAY_STATE_PLAYING)
+        return true;
+    rate_before_ = player->GetRate();
+    player->SetSpeed(kFastRate, 1);
+    ShowSpeedTip(L"[STRID_SPEED] 3.0×", true);
+    return true;
+}
+
+void CPlayerSimplCvrWndPlayCtrl::EndFastPlay()
+{
+    is_right_down_ = false;
+    const float rate = std::exchange(rate_before_, 0.0F);
+    if (rate <= 0)
+        return;
+    HideTip(TIP_SPEED);
+    if (CPlayerInterface* player = GetPlayerInterface())
+        player->SetSpeed(rate, 1);
+}
+
+bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyUp(int key)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!is_complete_ || !player)
+        return false;
+    const bool was_fast = rate_before_ > 0;
+    if (key == VK_RIGHT)
+        EndFastPlay();
+    switch (key) {
+    case VK_ESCAPE:
+        if (controls_->ClosePopup())
+            return true;
+        if (GetFocusControl()) {
+            SetFocusControl(nullptr);
+            return true;
+        }
+        if (!player->IsFullScreen())
+            return false;
+        player->ExitFullScreen();
+        return true;
+    case VK_SPACE:
+        if (!GetFocusControl()) // a button that has the focus has been pressed by it
+            CPlayerCtrlBox::TogglePlay();
+        break;
+    case VK_LEFT:
+    case VK_RIGHT:
+        if (!was_fast)
+            player->SeekBy(key == VK_LEFT ? -kSeekSeconds : kSeekSeconds);
+        break;
+    case VK_UP:
+    case VK_DOWN:
+        player->ChangeVolumeBy(key == VK_UP ? kVolumeStep : -kVolumeStep);
+        ShowSpeedTip(L"[STRID_VOLUME] " + std::to_wstring(player->GetVolume()), false);
+        break;
+    default:
+        return false;
+    }
+    WakeBars();
+    return true;
+}
+
+// The Tab key goes from control to control; the first time there is none to start from.
+bool CPlayerSimplCvrWndPlayCtrl::MoveFocus()
+{
+    WakeBars();
+    if (GetFocusControl())
+        return false;
+    MoveFocusByTab(!platform::IsKeyDown(VK_SHIFT));
+    return true;
+}
+
+LRESULT CPlayerSimplCvrWndPlayCtrl::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    const int key = static_cast<int>(wParam);
+    switch (message) {
+    case WM_KEYDOWN:
+        if (key == VK_TAB ? MoveFocus() : OnPlayerKeyDown(key))
+            return 0;
+        break;
+    case WM_KEYUP:
+        if (OnPlayerKeyUp(key))
+            return 0;
+        break;
+    case WM_KILLFOCUS:
+        EndFastPlay();
+        break;
+    case WM_LBUTTONUP: {
+        // The focus is for the keyboard: the space key after a click is for the film, not for the button again.
+        const nbase::WeakFlag alive = GetWeakFlag();
+        const LRESULT result = CPlayerSimplCvrWndBaseAndInit::HandleMessage(message, wParam, lParam);
+        if (!alive.expired())
+            SetFocusControl(nullptr);
+        return result;
+    }
+    case WM_TIMER:
+        if (wParam != kTipTimer)
+            break;
+        platform::KillTimer(GetHWND(), kTipTimer);
+        HideTip(TIP_SPEED);
+        return 0;
+    default:
+        break;
+    }
+    return CPlayerSimplCvrWndBaseAndInit::HandleMessage(message, wParam, lParam);
+}

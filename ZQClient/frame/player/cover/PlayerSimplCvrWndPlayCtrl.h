@@ -1,0 +1,60 @@
+#pragma once
+
+#include "ZQClient/frame/player/cover/PlayerSimplCvrWndBaseAndInit.h"
+
+namespace pay {
+struct FavorableVipGoods;
+}
+
+// The controls, the keys and the tips.
+class CPlayerSimplCvrWndPlayCtrl : public CPlayerSimplCvrWndBaseAndInit {
+public:
+    void SetPosition(int position_ms, int duration_ms); // some times a second while it plays
+    void SetVolume(int volume);
+    void SetNextEnabled(bool enabled);
+    void ShowSubtitleButton(bool show);
+    void TogglePopup(bool show); // false closes the list that is open
+
+    enum Tip { TIP_VIP = 0, TIP_LOGIN = 1, TIP_SKIP = 2, TIP_SPEED = 3 };
+    void HideTip(int kind);
+    void HideTipAnimated(); // that of membership
+    void ShowVipGiftTip(const pay::FavorableVipGoods& goods);
+    bool IsVipTipVisible() const;
+
+    // Keys reach it also while the player window has the focus.
+    bool OnPlayerKeyDown(int key);
+    bool OnPlayerKeyUp(int key);
+
+    // Bullet comments
+    int GetDanmuDisplayMode() const { return 2; } // off: there are none yet
+    void ShowDanmu() {}                           // the window of the bullet comments comes back
+    int CheckDanmuInput(const std::wstring&) { return 0; }
+    void SetFlag(int) {}
+
+protected:
+    std::vector<SkinPart> GetParts() override;
+    void AttachHandlers() override;
+    void UpdateMode() override;
+    void ShowBars(bool show) override;
+    bool MustKeepBars() const override;
+    void OnMouseMoved() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+    virtual void OnPlayStateChanged(int /*state*/) {}
+
+private:
+    void ShowSpeedTip(const std::wstring& text_id, bool stays);
+    void EndFastPlay();
+    bool MoveFocus();
+
+    CPlayerCtrlBox* controls_ = nullptr;
+    ui::Box* vip_tip_ = nullptr;
+    ui::Label* vip_tip_text_ = nullptr;
+    ui::Button* vip_tip_open_ = nullptr;
+    ui::Button* vip_tip_close_ = nullptr;
+    ui::Box* speed_tip_ = nullptr;
+    ui::Label* speed_tip_text_ = nullptr;
+
+    bool is_right_down_ = false;
+    float rate_before_ = 0; // while a held key plays faster
+};

@@ -1,0 +1,339 @@
+#include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
+
+#include <charconv>
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
+#include "ZQClient/ui/cards/CollectCheckBox.h"
+#include "ZQClient/ui/player/PlayerDescTopBoxes.h"
+#include "ZQClient/ui/windows/SharedControls.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+#include "platform/window/Window.h"
+#include "uikit/controls/ListBox.h"
+#include "uikit/controls/ScrollBar.h"
+#include "uikit/controls/TabBox.h"
+#include "uikit/core/LangStrings.h"
+#include "uikit/core/UiResources.h"
+#include "utility/String.h"
+
+namespace {
+
+enum UpdateStatus { COMING_SOON = 1 };
+constexpr int kSeriesCategory = 1;
+
+bool IsComing(const channel::DramaDetailStruct& detail)
+{
+    return detail.category == kSeriesCategory && detail.updateInfo.updateStatus == COMING_SOON;
+}
+
+bool IsViewerVip()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login && login->IsLoggedIn() && login->IsVip();
+}
+
+std::uint64_t ToNumber(const std::string& text)
+{
+    std::uint64_t number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
+}
+
+} // namespace
+
+// ---- Beginning
+
+ui::Control* CPlayerSidebarWindow::CreateControl(const std::wstring& name)
+{
+    if (name == L"PlayerSelectorTopBox")
+        return new CPlayerSelectorTopBox;
+    if (name == L"CollectCheckBox")
+        return new MainFrameCollectCheckBox(true);
+    return CreateSharedControl(name);
+}
+
+std::vector<SkinPart> CPlayerSidebarWindow::GetParts()
+{
+    constexpr auto optional = SkinPart::Optional;
+    return {{L"selector_side_bar_box", panels_[PANEL_SELECTOR]},
+            {L"trailer_side_bar_box", panels_[PANEL_TRAILER]},
+            {L"short_desc_side_bar_box", panels_[PANEL_SHORT_DESC]},
+            {L"more_series_side_bar_box", more_series_},
+            {L"all_episodes_side_bar_box", all_episodes_},
+            {L"drama_desc_top_box", selector_top_},
+            {L"trailer_desc_top_box", trailer_top_, optional},
+            {L"selector_title", selector_title_},
+            {L"selector_tag_text", selector_tags_},
+            {L"selector_score_text", selector_score_, optional},
+            {L"selector_update_text", selector_update_},
+            {L"selector_listbox", selector_list_, optional},
+            {L"trailer_listbox", trailer_list_, optional},
+            {L"selector_collect", selector_collect_, optional},
+            {L"trailer_collect", trailer_collect_, optional},
+            {L"selector_vip_box", selector_vip_box_},
+            {L"trailer_vip_box", trailer_vip_box_},
+            {L"selector_vip_btn", selector_vip_},
+            {L"trailer_vip_btn", trailer_vip_},
+            {L"selector_episode_list", episode_list_},
+            {L"selector_show_all_episodes", show_all_episodes_},
+            {L"all_episodes_close", all_episodes_close_},
+            {L"all_episodes_tab_parent", tab_parent_},
+            {L"all_episodes_tab_list", tab_list_},
+            {L"all_episodes_tab_scroll_left", tabs_left_},
+            {L"all_episodes_tab_scroll_right", tabs_right_},
+            {L"all_episodes_client", episode_pages_},
+            {L"selector_relation", selector_albums_.relation},
+            {L"selector_relation_box", selector_albums_.relation_box},
+            {L"selector_show_all_relation", selector_albums_.show_all_relation},
+            {L"selector_recommendation", selector_albums_.recommendation, optional},
+            {L"trailer_relation", trailer_albums_.relation},
+            {L"trailer_relation_box", trailer_albums_.relation_box},
+            {L"trailer_show_all_relation", trailer_albums_.show_all_relation},
+            {L"trailer_recommendation", trailer_albums_.recommendation, optional},
+            {L"more_series_close", more_series_close_},
+            {L"more_series_client", more_series_client_},
+            {L"trailer_title", trailer_title_},
+            {L"trailer_tag_text", trailer_tags_},
+            {L"trailer_short_desc_btn", trailer_short_desc_},
+            {L"short_desc_parent", short_desc_parent_, optional},
+            {L"player_short_desc_close", short_desc_close_},
+            {L"download_btn", download_},
+            {L"subscribe", subscribe_},
+            {L"unsubscribe", unsubscribe_},
+            {L"drama_online_time", online_time_},
+            {L"drama_subscribers_count", subscribers_},
+            {L"subscribe_tip", subscribe_tip_}};
+}
+
+void CPlayerSidebarWindow::InitWindow()
+{
+    is_complete_ = FindParts(GetRoot(), GetParts());
+    if (is_complete_)
+        AttachHandlers();
+}
+
+void CPlayerSidebarWindow::AttachClick(ui::Control* control, std::function<void()> act)
+{
+    if (control)
+        control->AttachClick(ToWeakCallback([act = std::move(act)](ui::EventArgs*) {
+            act();
+            return true;
+        }));
+}
+
+void CPlayerSidebarWindow::AttachHandlers()
+{
+    ShowVipBoxes(!IsViewerVip());
+    AttachClick(download_, [this] { OnDownloadClick(); });
+    AttachClick(selector_vip_, [this] { OnVipClick(); });
+    AttachClick(trailer_vip_, [this] { OnVipClick(); });
+    AttachClick(short_desc_close_, [this] { SetPanel(is_selector_mode_ ? PANEL_SELECTOR : PANEL_TRAILER); });
+    for (CPlayerSelectorTopBox* top : {selector_top_, trailer_top_})
+        if (top)
+            AttachClick(top->FindSubControl(L"selector_top_short_desc_btn"), [this] { SetPanel(PANEL_SHORT_DESC); });
+    AttachClick(trailer_short_desc_, [this] { SetPanel(PANEL_SHORT_DESC); });
+    AttachClick(show_all_episodes_, [this] {
+        all_episodes_->SetVisible(true);
+        ScrollToPlayingEpisode();
+    });
+    AttachClick(all_episodes_close_, [this] { all_episodes_->SetVisible(false); });
+    AttachClick(tabs_left_, [this] { TurnTabs(-1); });
+    AttachClick(tabs_right_, [this] { TurnTabs(1); });
+    AttachClick(selector_albums_.show_all_relation, [this] { ShowMoreSeries(); });
+    AttachClick(trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
+    AttachClick(more_series_close_, [this] { more_series_->SetVisible(false); });
+    subscribe_buttons_.Attach(subscribe_, unsubscribe_);
+    if (ui::ScrollBar* bar = episode_list_->GetVerticalScrollBar())
+        bar->SetMouseEnabled(false);
+    // A click on a card may end in new details, which replace the card.
+    for (ui::Box* box : {selector_albums_.relation_box, selector_albums_.recommendation, trailer_albums_.relation_box,
+                         trailer_albums_.recommendation, static_cast<ui::Box*>(more_series_client_),
+                         static_cast<ui::Box*>(episode_list_)})
+        if (box)
+            box->SetDelayedDestroy(true);
+}
+
+// ---- The album
+
+void CPlayerSidebarWindow::SetDramaDetail(const channel::DramaDetailStruct& detail,
+                                          const std::string& playing_episode_id)
+{
+    drama_detail_ = detail;
+    playing_episode_id_ = playing_episode_id;
+    if (IsComing(detail))
+        is_selector_mode_ = false;
+    else if (!detail.episodeVo.empty())
+        is_selector_mode_ = true;
+    if (!is_complete_)
+        return;
+    BaseCollectCheckBox* const active = is_selector_mode_ ? selector_collect_ : trailer_collect_;
+    for (BaseCollectCheckBox* collect : {selector_collect_, trailer_collect_})
+        if (collect && collect != active)
+            collect->SetCollectState({}, -1, false);
+    if (active)
+        active->SetCollectState(detail.id, detail.category, detail.collect);
+}
+
+void CPlayerSidebarWindow::Refresh()
+{
+    if (!is_complete_)
+        return;
+    const int status = drama_detail_.updateInfo.updateStatus;
+    if (!drama_detail_.episodeVo.empty() && status != 0 && status != COMING_SOON) {
+        is_selector_mode_ = true;
+        LoadSelector();
+    } else if (status == COMING_SOON) {
+        LoadTrailer();
+    }
+    if (active_panel_ == PANEL_SHORT_DESC)
+        LoadShortDesc();
+}
+
+void CPlayerSidebarWindow::ShowAlbum(bool is_vip)
+{
+    if (IsComing(drama_detail_)) {
+        is_selector_mode_ = false;
+        LoadTrailer();
+        SetPanel(PANEL_TRAILER);
+    } else if (!drama_detail_.episodeVo.empty()) {
+        is_selector_mode_ = true;
+        LoadSelector();
+        SetPanel(PANEL_SELECTOR);
+    }
+    ShowVipBoxes(!is_vip);
+}
+
+void CPlayerSidebarWindow::Reset()
+{
+    if (!is_complete_)
+        return;
+    ClearSelector();
+    trailer_title_->SetText({});
+    trailer_tags_->SetText({});
+    if (trailer_top_)
+        trailer_top_->Reset();
+    trailer_albums_.relation->SetVisible(false);
+    if (trailer_albums_.recommendation)
+        trailer_albums_.recommendation->RemoveAll();
+    if (trailer_list_)
+        trailer_list_->SetScrollPosY(0);
+    if (short_desc_parent_)
+        short_desc_parent_->RemoveAll();
+    is_short_desc_loaded_ = false;
+    all_episodes_->SetVisible(false);
+    more_series_->SetVisible(false);
+}
+
+bool CPlayerSidebarWindow::SetPanel(int panel)
+{
+    if (!is_complete_)
+        return false;
+    active_panel_ = panel == PANEL_SELECTOR || panel == PANEL_TRAILER ? panel : PANEL_SHORT_DESC;
+    for (int i = 0; i < 3; ++i)
+        panels_[i]->SetVisible(i == active_panel_);
+    all_episodes_->SetVisible(false);
+    more_series_->SetVisible(false);
+    if (active_panel_ == PANEL_SHORT_DESC && !is_short_desc_loaded_)
+        LoadShortDesc();
+    return true;
+}
+
+bool CPlayerSidebarWindow::LoadTrailer()
+{
+    if (!is_complete_)
+        return false;
+    trailer_title_->SetText({});
+    trailer_tags_->SetText({});
+    if (trailer_top_)
+        trailer_top_->SetAlbumData(drama_detail_);
+    subscribers_->SetText(utility::string::s2ws(drama_detail_.reserveNum) + L" " +
+                          ui::LangStrings::Instance()->GetText(L"STRID_ALREADY_SUBSCRIBE"));
+    subscribe_buttons_.Show({ToNumber(drama_detail_.id), drama_detail_.category, {}}, drama_detail_.reserved);
+    if (drama_detail_.episodeVo.empty())
+        return false;
+    LoadRelations(trailer_albums_, 169, 217);
+    LoadRecommendations(trailer_albums_.recommendation);
+    return true;
+}
+
+// ---- Membership and downloads
+
+void CPlayerSidebarWindow::ShowVipBoxes(bool show)
+{
+    if (!is_complete_)
+        return;
+    selector_vip_box_->SetVisible(show);
+    trailer_vip_box_->SetVisible(show);
+}
+
+bool CPlayerSidebarWindow::SetDownloadEnabled(bool enabled)
+{
+    if (download_)
+        download_->SetEnabled(enabled);
+    return download_ != nullptr;
+}
+
+void CPlayerSidebarWindow::OnDownloadClick()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return;
+    CLoginInterface* login = GetLoginInterface();
+    if (!login || !login->IsLoggedIn())
+        player->ShowLogin();
+    else if (!login->IsVip())
+        player->OpenVipPayWindow("下载");
+    else
+        player->OpenDownloadWindow();
+}
+
+void CPlayerSidebarWindow::OnVipClick()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return;
+    if (player->IsFullScreen())
+        player->ExitFullScreen();
+    player->Pause(PLAY_STATE_PAUSED_FOR_POPUP);
+    player->OpenVipPayWindow("侧边栏");
+}
+
+// ---- Messages. The edge of the side bar is that of the player's window, two owners up.
+
+LRESULT CPlayerSidebarWindow::OnNcHitTest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    if (display_mode_ == DISPLAY_MODE_FULL_SCREEN)
+        return HTCLIENT;
+    const LRESULT hit = WindowImplBase::OnNcHitTest(message, wParam, lParam, handled);
+    const bool is_edge = hit == (ui::UiResources::IsRightToLeft() ? HTLEFT : HTRIGHT) || hit == HTBOTTOM ||
+                         hit == (ui::UiResources::IsRightToLeft() ? HTBOTTOMLEFT : HTBOTTOMRIGHT);
+    return is_edge ? hit : HTCLIENT;
+}
+
+LRESULT CPlayerSidebarWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    const HWND cover = platform::GetParent(GetHWND());
+    switch (message) {
+    case WM_MOUSEACTIVATE:
+        if ((static_cast<std::uintptr_t>(lParam) >> 16 & 0xFFFF) == WM_LBUTTONDOWN)
+            platform::SetFocus(GetHWND());
+        return MA_ACTIVATE;
+    case WM_NCLBUTTONDOWN:
+    case WM_NCLBUTTONUP:
+        if (display_mode_ != DISPLAY_MODE_FULL_SCREEN)
+            platform::PostMessage(platform::GetParent(cover), message, wParam, lParam);
+        return 0;
+    case WM_KEYDOWN:
+    case WM_KEYUP:
+    case WM_SYSKEYDOWN:
+        platform::PostMessage(cover, message, wParam, lParam);
+        return 0;
+    case UWM_SIDEBAR_SUBSCRIBE_TOAST:
+        if (GetLoginInterface())
+            SetVipState(IsViewerVip());
+        CToastWindow::Show(GetHWND(), wParam == 1 ? L"STRID_SUBSCRIBE_SUCCEED" : L"STRID_SUBSCRIBE_CANCEL");
+        return 0;
+    default:
+        return WindowImplBase::HandleMessage(message, wParam, lParam);
+    }
+}

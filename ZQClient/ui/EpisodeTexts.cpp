@@ -1,0 +1,53 @@
+#include "ZQClient/ui/EpisodeTexts.h"
+
+#include <cstdarg>
+#include <cwchar>
+
+namespace {
+
+std::wstring UpdatedTo(const std::wstring& count)
+{
+    return L"[STRID_ALBUM_EPISOEDS_UPDATE_FORE]" + count + L"[STRID_ALBUM_EPISOEDS_UPDATE_BACK]";
+}
+
+std::wstring AllOf(const std::wstring& count)
+{
+    return L"[STRID_ALBUM_EPISODES_ALL_FORE]" + count + L"[STRID_ALBUM_EPISODES_ALL_BACK]";
+}
+
+} // namespace
+
+std::wstring FormatEpisodeCountText(int kind, int count)
+{
+    if (count <= 0 || (kind != EPISODES_UPDATING && kind != EPISODES_ALL))
+        return {};
+    return kind == EPISODES_UPDATING ? UpdatedTo(std::to_wstring(count)) : AllOf(std::to_wstring(count));
+}
+
+std::wstring FormatAlbumEpisodeStatusText(int status, int count)
+{
+    wchar_t number[10];
+    FormatIntoShortBuffer(number, L"%d", count);
+    switch (status) {
+    case 1:
+        return L"[STRID_ALBUM_EPISODES_COMING]";
+    case 2:
+    case 3:
+        return L"[STRID_DRAMA_UPDATING] \u00B7" + UpdatedTo(number);
+    case 4:
+        return AllOf(number) + L" \u00B7[STRID_DRAMA_COMPLETED]";
+    default:
+        return {};
+    }
+}
+
+int FormatIntoShortBuffer(wchar_t (&buffer)[10], const wchar_t* format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    const int written = std::vswprintf(buffer, std::size(buffer), format, arguments);
+    va_end(arguments);
+    if (written < 0)
+        buffer[0] = 0;
+    return written;
+}

@@ -1,0 +1,51 @@
+#include "ZQClient/ui/windows/LoadingToastWindow.h"
+
+#include "platform/window/Window.h"
+#include "uikit/controls/Button.h"
+
+CLoadingToastWindow::CLoadingToastWindow(bool closable, std::wstring text_id, Callback on_close)
+    : close_callbacks{std::move(on_close)}, closable_(closable), text_id_(std::move(text_id))
+{
+}
+
+void CLoadingToastWindow::ShowWindow(bool show, bool take_focus)
+{
+    WindowImplBaseSysCmdCloseThis::ShowWindow(show, take_focus);
+    if (show)
+        Paint();
+}
+
+void CLoadingToastWindow::InitWindow()
+{
+    auto* close = GetRoot()->FindSubControl<ui::Button>(L"close_btn");
+    auto* tip = GetRoot()->FindSubControl<ui::Label>(L"tip");
+    if (!close || !tip)
+        return;
+    close->AttachClick([this](ui::EventArgs*) { return CloseByViewer(), true; });
+    close->SetFadeVisible(closable_);
+    tip->SetTextId(text_id_);
+    tip->SetFadeVisible(!text_id_.empty());
+}
+
+HWND CLoadingToastWindow::GetCloseParent(HWND window) const
+{
+    return closable_ ? WindowImplBaseSysCmdCloseThis::GetCloseParent(window) : WindowImplBase::GetCloseParent(window);
+}
+
+LRESULT CLoadingToastWindow::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
+{
+    CloseByViewer();
+    return 0;
+}
+
+void CLoadingToastWindow::CloseByViewer()
+{
+    std::vector<Callback> callbacks = std::move(close_callbacks);
+    callbacks.insert(callbacks.begin(), on_closed);
+    platform::ShowWindow(GetHWND(), SW_HIDE);
+    PostMessage(WM_CLOSE);
+    for (const Callback& callback : callbacks) {
+        if (callback)
+            callback();
+    }
+}

@@ -1,0 +1,27 @@
+#include "ZQClient/ui/windows/NothingWindow.h"
+
+#include "platform/window/Window.h"
+#include "uikit/controls/Box.h"
+
+void CNothingWindow::InitWindow()
+{
+    if (kind_ == MainCover)
+        GetRoot()->SetBkColor(L"#CC141516");
+    else if (kind_ == PlayerCover || kind_ == PayCover)
+        GetRoot()->SetBkColor(L"black50");
+}
+
+LRESULT CNothingWindow::OnClose(UINT, WPARAM, LPARAM, bool&)
+{
+    platform::DestroyWindow(GetHWND());
+    return 0;
+}
+
+LRESULT CNothingWindow::OnSysCommand(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    if ((wParam & 0xFFF0) != SC_CLOSE)
+        return WindowImplBase::OnSysCommand(message, wParam, lParam, handled);
+    if (platform::IsWindowVisible(covered_window_))
+        platform::PostMessage(covered_window_, WM_SYSCOMMAND, SC_CLOSE, lParam);
+    return 0;
+}

@@ -1,0 +1,90 @@
+#include "ZQClient/ui/windows/ToastWindow.h"
+
+#include <algorithm>
+
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/Window.h"
+
+namespace {
+
+constexpr int kTextWidth = 168;
+constexpr ui::CSize kSmallest{100, 38};
+constexpr ui::CSize kPadding{32, 16};
+constexpr int kIconToastWidth = 144;
+constexpr int kIconToastPadding = 80;
+constexpr UINT kResize = SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE;
+
+} // namespace
+
+CToastWindow::CToastWindow(std::wstring text_id, std::wstring text, int duration)
+    : text_id_(std::move(text_id)), text_(std::move(text))
+{
+    if (duration > 0)
+        duration_ = duration;
+}
+
+void CToastWindow::Show(HWND owner, const std::wstring& text_id, const std::wstring& text, int duration, HWND over)
+{
+    Show(new CToastWindow(text_id, text, duration), owner, over);
+}
+
+void CToastWindow::Show(CToastWindow* toast, HWND owner, HWND over)
+{
+    if (!CreateWindowLogged(*toast, owner, L"ZQClientToastWindow", kPopupStyle, "CToastWindow::Show"))
+        return;
+    toast->CenterOnParent(over);
+    toast->ShowWindow();
+}
+
+void CToastWindow::CenterOnParent(HWND target)
+{
+    if (!target)
+        target = platform::GetParent(GetHWND());
+    if (!platform::IsWindow(target)) {
+        CenterWindow();
+        return;
+    }
+    const ui::CPoint middle = ui::UiRect(platform::GetWindowRect(target)).GetCenter();
+    const ui::CSize size = GetWindowPos().GetSize();
+    SetWindowPosXY(nullptr, middle.x - size.cx / 2, middle.y - size.cy / 2, 0, 0,
+                   SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void CToastWindow::ShowWindow(bool show, bool take_focus)
+{
+    CLoginSucceedTipWindow::ShowWindow(show, take_focus);
+    if (show)
+        Paint();
+}
+
+void CToastWindow::InitWindow()
+{
+    auto* tip = GetRoot()->FindSubControl<ui::Label>(L"toast_tip");
+    if (!tip)
+        return;
+    if (text_.empty())
+        tip->SetTextId(text_id_);
+    else
+        tip->SetText(text_);
+    const ui::CSize text = FitLabelToText(*tip, kTextWidth);
+    tip->SetFixedWidth(ui::kStretch);
+    tip->SetFixedHeight(ui::kStretch);
+    SetWindowPosXY(nullptr, 0, 0, std::max(kSmallest.cx, text.cx + kPadding.cx),
+                   std::max(kSmallest.cy, text.cy + kPadding.cy), kResize);
+}
+
+void CToastWithIconWindow::InitWindow()
+{
+    auto* tip = GetRoot()->FindSubControl<ui::Label>(L"toast_tip");
+    auto* icon = GetRoot()->FindSubControl<ui::Label>(L"toast_icon");
+    if (!tip || !icon)
+        return;
+    tip->SetTextId(text_id_);
+    const ui::CSize text = FitLabelToText(*tip, 1920);
+    tip->SetFixedWidth(ui::kStretch);
+    if (noIcon)
+        icon->GetParent()->SetVisible(false);
+    else
+        icon->SetBkImage(L"main/toast_success.png");
+    SetWindowPosXY(nullptr, 0, 0, std::max(kIconToastWidth, text.cx + kIconToastPadding), noIcon ? 72 : 144, kResize);
+}

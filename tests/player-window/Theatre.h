@@ -54,7 +54,7 @@ private:
                                  CreateSharedControl, false, L"themes/default", L"lang/en");
         startup::CheckCacheDirs();
         startup::FillEnvironment();
-        CPlayerWindow::CreateHidden();
+        CPlayerWindow::CreatePlayerWindow();
         desktop::WaitUntil([] { return GetPlayerInterface() != nullptr; });
     }
 };

@@ -6,11 +6,11 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "utility/FileSystem.h"
 
-CPlayerWindow* CPlayerWindow::CreateHidden()
+CPlayerWindow* CPlayerWindow::CreatePlayerWindow()
 {
     auto* player = new CPlayerWindow; // deletes itself with its native window
     if (!CreateWindowLogged(*player, nullptr, L"ZQClientPlayerWindowClass", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
-                            "CPlayerWindow::CreateHidden", false))
+                            "CPlayerWindow::CreatePlayerWindow", false))
         throw std::runtime_error("player window create failed.");
     CInterfaceComponent::GetInstance().Register("player", player);
 

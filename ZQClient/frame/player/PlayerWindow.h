@@ -6,5 +6,5 @@
 class CPlayerWindow final : public CPlayerWndPlayEnd {
 public:
     // Throws a standard exception when the window or one that it needs cannot be made.
-    static CPlayerWindow* CreateHidden();
+    static CPlayerWindow* CreatePlayerWindow();
 };

@@ -200,7 +200,7 @@ void CPlayerWndInternal::PausePlayerKernel(int paused_state)
     });
 }
 
-void CPlayerWndInternal::SeekPlayerKernel(int ms)
+void CPlayerWndInternal::SetPlayerKernelTime(int ms)
 {
     AskEngine(front_, [ms](player::VLCPlayer& engine) { engine.SetTime(ms); });
 }
@@ -318,13 +318,14 @@ void CPlayerWndInternal::SwapEngines(const EnginePlay& play, bool start)
 
 // ---- Subtitles
 
-void CPlayerWndInternal::AddSubtitle(const channel::SubTitleStruct& subtitle, bool select)
+void CPlayerWndInternal::AddSubtitleOnPLAYER(const channel::SubTitleStruct& subtitle, bool select)
 {
     const std::wstring path = utility::fs::FileSystem::get_subtitle_cache_dir() +
                               utility::fs::FileSystem::generate_file_name(subtitle.subtitlingUrl, {});
     const std::string address = FileAddress(path);
     if (address.empty() || !utility::fs::FileSystem::path_file_exists(path)) {
-        LOG(ERROR) << "CPlayerWndInternal::AddSubtitle [SUBTITLE] subtitle file not exists: " << subtitle.languageAbbr;
+        LOG(ERROR) << "CPlayerWndInternal::AddSubtitleOnPLAYER [SUBTITLE] subtitle file not exists: "
+                   << subtitle.languageAbbr;
         return;
     }
     AskEngine<bool>(

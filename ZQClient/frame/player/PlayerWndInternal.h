@@ -43,7 +43,7 @@ protected:
     void DoInternalPlay(const EnginePlay& play);
     void StartPlayerKernel();                 // becomes PLAY_STATE_PLAYING when it does
     void PausePlayerKernel(int paused_state); // becomes that state when it does
-    void SeekPlayerKernel(int ms);
+    void SetPlayerKernelTime(int ms);
     void SetPlayerKernelVolume(int volume);
     void SetPlayerKernelRate(float rate);
     void SetPlayerKernelMute(bool mute); // also what is played from now on
@@ -61,7 +61,7 @@ protected:
     void AskVideoSize();                // into front_.video_size, soon
 
     // The file must be in the subtitle cache.
-    void AddSubtitle(const channel::SubTitleStruct& subtitle, bool select);
+    void AddSubtitleOnPLAYER(const channel::SubTitleStruct& subtitle, bool select);
     void AskSubtitleTracks(); // the event bus tells when they are there
 
     // ---- Geometry

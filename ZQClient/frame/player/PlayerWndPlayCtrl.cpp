@@ -93,7 +93,7 @@ void CPlayerWndPlayCtrl::SeekTo(int ms)
     if (has_ended)
         PlayAgainAt(position, PLAY_STATE_REQUESTING);
     else
-        SeekPlayerKernel(position);
+        SetPlayerKernelTime(position);
 }
 
 int CPlayerWndPlayCtrl::GetTryWatchLimit()
@@ -169,7 +169,7 @@ void CPlayerWndPlayCtrl::LoadSubtitles()
                                   utility::fs::FileSystem::generate_file_name(subtitle.subtitlingUrl, {});
         const auto add = [this, subtitle, select = i == 0 && !off, uuid = front_.record.uuid] {
             if (front_.record.uuid == uuid)
-                AddSubtitle(subtitle, select);
+                AddSubtitleOnPLAYER(subtitle, select);
         };
         if (utility::fs::FileSystem::path_file_exists(path)) {
             add();

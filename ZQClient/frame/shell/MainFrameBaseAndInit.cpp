@@ -223,7 +223,7 @@ void CMainFrameBaseAndInit::InitWindow()
         return;
     is_initialised_ = true;
     loading_box_->SetFadeVisible(true);
-    RunLater(0, [] { CPlayerWindow::CreateHidden(); }); // after the main window has come up
+    RunLater(0, [] { CPlayerWindow::CreatePlayerWindow(); }); // after the main window has come up
     FinishNetInit();
 }
 

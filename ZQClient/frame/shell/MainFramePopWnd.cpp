@@ -131,10 +131,7 @@ bool CMainFramePopWnd::ShowObscureCoverWindow(bool show_next_on_hide)
         return false;
     if (queue_.Cover(show_next_on_hide) != CPopupQueue::Change::First)
         return true;
-    const ui::UiRect place = platform::GetWindowRect(GetHWND());
-    platform::SetWindowPos(cover_->GetHWND(), nullptr, place.left, place.top, place.GetWidth(), place.GetHeight(),
-                           SWP_NOACTIVATE | SWP_SHOWWINDOW | SWP_NOOWNERZORDER);
-    cover_->Paint();
+    cover_->LieOver(GetHWND());
     cover_->SetCoveredWindow(nullptr);
     return true;
 }

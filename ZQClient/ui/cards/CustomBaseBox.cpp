@@ -3,14 +3,6 @@
 #include "uikit/core/WindowImplBase.h"
 #include "utility/String.h"
 
-bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts)
-{
-    bool complete = true;
-    for (const SkinPart& part : parts)
-        complete = part.find(skin) && complete;
-    return complete;
-}
-
 CCustomBaseBox::CCustomBaseBox(Kind kind) : ui::Box(std::make_unique<ui::VLayout>()), kind_(kind) {}
 
 void CCustomBaseBox::Init()

@@ -6,30 +6,9 @@
 #include <vector>
 
 #include "ZQClient/core/PlayRecord.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/Box.h"
 #include "uikit/core/UiResources.h"
-
-// A control that a box uses of its layout file: its name there, and the member that is to point to it.
-struct SkinPart {
-    enum Need { Required, Optional };
-
-    template <class Type>
-    SkinPart(const wchar_t* name, Type*& member, Need need = Required)
-        : find([name, &member, need](ui::Box* skin) {
-              if (need == Required)
-                  member = skin ? skin->FindSubControl<Type>(name) : nullptr; // says in the log what is missing
-              else
-                  member = skin ? dynamic_cast<Type*>(skin->FindSubControl(name)) : nullptr;
-              return member || need == Optional;
-          })
-    {
-    }
-
-    std::function<bool(ui::Box* skin)> find; // no skin: the member is cleared
-};
-
-// Looks for all of them, so that the log names everything that is missing.
-bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts);
 
 // The base of every card and of every row of cards. Its content comes from a layout file, built when the box first
 // stands in a window; until then its data operations do nothing. It also knows where it was shown, for usage events: a

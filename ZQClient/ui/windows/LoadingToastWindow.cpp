@@ -32,6 +32,14 @@ HWND CLoadingToastWindow::GetCloseParent(HWND window) const
     return closable_ ? WindowImplBaseSysCmdCloseThis::GetCloseParent(window) : WindowImplBase::GetCloseParent(window);
 }
 
+LRESULT CLoadingToastWindow::OnKeyDown(UINT, WPARAM key, LPARAM, bool& handled)
+{
+    handled = key == VK_ESCAPE && closable_;
+    if (handled)
+        CloseByViewer();
+    return 0;
+}
+
 LRESULT CLoadingToastWindow::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
 {
     CloseByViewer();

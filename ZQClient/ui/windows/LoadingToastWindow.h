@@ -28,6 +28,7 @@ protected:
     void InitWindow() override;
     HWND GetCloseParent(HWND window) const override;
     LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    LRESULT OnKeyDown(UINT message, WPARAM key, LPARAM lParam, bool& handled) override;
 
 private:
     void CloseByViewer();

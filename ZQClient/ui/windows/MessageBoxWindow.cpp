@@ -81,6 +81,14 @@ void CMessageBoxWindow::InitWindow()
     SetWindowPosXY(nullptr, 0, 0, kWidth, height, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE, true);
 }
 
+LRESULT CMessageBoxWindow::OnKeyDown(UINT, WPARAM key, LPARAM, bool& handled)
+{
+    handled = key == VK_ESCAPE;
+    if (handled)
+        End(1);
+    return 0;
+}
+
 LRESULT CMessageBoxWindow::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
 {
     End(1);

@@ -27,6 +27,7 @@ public:
 protected:
     void InitWindow() override;
     LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    LRESULT OnKeyDown(UINT message, WPARAM key, LPARAM lParam, bool& handled) override;
 
 private:
     void End(int result);

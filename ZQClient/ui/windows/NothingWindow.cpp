@@ -1,5 +1,6 @@
 #include "ZQClient/ui/windows/NothingWindow.h"
 
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Box.h"
 
@@ -9,6 +10,20 @@ void CNothingWindow::InitWindow()
         GetRoot()->SetBkColor(L"#CC141516");
     else if (kind_ == PlayerCover || kind_ == PayCover)
         GetRoot()->SetBkColor(L"black50");
+}
+
+void CNothingWindow::LieOver(HWND window)
+{
+    const auto place = [this, window](UINT flags) {
+        const ui::UiRect below = GetContentRect(window);
+        platform::SetWindowPos(GetHWND(), HWND_TOP, below.left, below.top, below.GetWidth(), below.GetHeight(),
+                               SWP_NOACTIVATE | SWP_NOOWNERZORDER | flags);
+    };
+    if (GetRoot() && GetContentRect(window) != ui::UiRect(platform::GetWindowRect(window)))
+        GetRoot()->SetAttribute(L"borderround", L"24,24"); // what floats has round corners
+    below_.Watch(window, [place] { place(SWP_NOZORDER); });
+    place(SWP_SHOWWINDOW);
+    Paint();
 }
 
 LRESULT CNothingWindow::OnClose(UINT, WPARAM, LPARAM, bool&)

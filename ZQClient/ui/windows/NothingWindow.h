@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZQClient/ui/windows/PlaceWatcher.h"
 #include "uikit/core/WindowImplBase.h"
 
 // Shows nothing but a see-through colour: what dims a window while another one is open over it.
@@ -9,6 +10,8 @@ public:
 
     explicit CNothingWindow(int kind) : kind_(kind) {}
 
+    // Shows it over all of that window but its shadow, and keeps it so when that changes its place or size.
+    void LieOver(HWND window);
     // The window above it gets the system's wish to close.
     void SetCoveredWindow(HWND window) { covered_window_ = window; }
 
@@ -24,4 +27,5 @@ protected:
 private:
     int kind_;
     HWND covered_window_ = nullptr;
+    CPlaceWatcher below_;
 };

@@ -1,10 +1,13 @@
 #include "ZQClient/ui/windows/SharedControls.h"
 
+#include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/LoadingRing.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 
 ui::Control* CreateSharedControl(const std::wstring& name)
 {
+    if (name == L"FieldBox")
+        return new CFieldBox;
     if (name == L"LoadingRing")
         return new CLoadingRing;
     if (name == L"WindowBox")

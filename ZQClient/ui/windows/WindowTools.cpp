@@ -24,6 +24,28 @@ ui::CSize FitLabelToText(ui::Label& label, int width)
     return size;
 }
 
+ui::Window* WindowFromHandle(HWND window)
+{
+    return static_cast<ui::Window*>(platform::GetWindowData(window));
+}
+
+ui::UiRect GetContentRect(HWND window)
+{
+    ui::UiRect place = platform::GetWindowRect(window);
+    if (const ui::Window* object = WindowFromHandle(window))
+        place.Deflate(object->GetShadowCorner());
+    return place;
+}
+
+ui::UiRect GetScreenRect(const ui::Control& control)
+{
+    ui::UiRect place = control.GetPos();
+    const ui::CPoint scrolled = control.GetScrollOffset();
+    const POINT origin = platform::ClientToScreen(control.GetWindow()->GetHWND(), {-scrolled.x, -scrolled.y});
+    place.Offset(origin.x, origin.y);
+    return place;
+}
+
 bool IsMouseOverWindow(HWND window)
 {
     return platform::IsWindowVisible(window) &&

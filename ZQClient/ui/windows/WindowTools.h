@@ -20,5 +20,11 @@ bool CreateWindowLogged(ui::Window& window, HWND parent, const std::wstring& nam
 // The size of the label's text in lines of at most this width. The label is as large as its text from then on.
 ui::CSize FitLabelToText(ui::Label& label, int width);
 
+// The toolkit's window of a handle of this process; none when it is gone.
+ui::Window* WindowFromHandle(HWND window);
+// Where a window is on the screen without its shadow, and where a control is.
+ui::UiRect GetContentRect(HWND window);
+ui::UiRect GetScreenRect(const ui::Control& control);
+
 // True while the mouse is over the window; its edges count.
 bool IsMouseOverWindow(HWND window);

@@ -1,0 +1,137 @@
+#include "ZQClient/ui/windows/DialogWindow.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "ZQClient/ui/windows/MessageBoxWindow.h"
+#include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/WindowCover.h"
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "platform/window/Window.h"
+
+CDialogWindow::CDialogWindow() = default;
+CDialogWindow::~CDialogWindow() = default;
+
+bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
+{
+    on_result_ = std::move(on_result);
+    cover_ = std::make_unique<CWindowCover>(over, options.dims, options.show_next_on_hide);
+    if (!*cover_) {
+        CancelLater();
+        nbase::PostTaskToThread(uthread::UI, [this] { delete this; }); // no last message will do that
+        return false;
+    }
+    covered_ = cover_->GetCovered();
+    const std::wstring name = options.name.empty() ? GetWindowClassName() : options.name;
+    if (!CreateWindowLogged(*this, cover_->GetOwner(), name, kPopupParentStyle, "CDialogWindow::Open"))
+        CancelLater();
+    if (has_ended_)
+        return false;
+
+    cover_->SetWindow(GetHWND());
+    if ((modal_parent_ = options.modal_parent)) {
+        modal_parent_window_ = modal_parent_->GetParentHWND();
+        modal_parent_->DisableForModal();
+    }
+    for (const wchar_t* button : {L"close", L"close_btn", L"wnd_close"}) {
+        if (ui::Control* control = FindControl(button))
+            WhenClicked(*control, [this] { OnCloseWish(); });
+    }
+    Place(GetContentRect(covered_));
+    below_.Watch(covered_, [this] { Place(GetContentRect(covered_)); });
+    ShowWindow();
+    platform::SetFocus(GetHWND());
+    OnOpened();
+    return true;
+}
+
+void CDialogWindow::Place(const ui::UiRect& below)
+{
+    const ui::UiRect screen = platform::MonitorFromWindow(covered_).work_area;
+    const ui::CSize size = ui::UiRect(platform::GetWindowRect(GetHWND())).GetSize();
+    const auto start = [](int middle, int length, int low, int high) {
+        return std::max(std::min(middle - length / 2, high - length), low);
+    };
+    platform::SetWindowPos(GetHWND(), nullptr, start(below.GetCenter().x, size.cx, screen.left, screen.right),
+                           start(below.GetCenter().y, size.cy, screen.top, screen.bottom), 0, 0,
+                           SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void CDialogWindow::End(int result)
+{
+    if (std::exchange(has_ended_, true))
+        return;
+    platform::ShowWindow(GetHWND(), SW_HIDE);
+    GiveInputBack();
+    PostMessage(WM_CLOSE);
+    const std::unique_ptr<CWindowCover> cover = std::move(cover_);
+    if (const OnResult on_result = std::exchange(on_result_, {}))
+        on_result(result);
+}
+
+void CDialogWindow::CancelLater()
+{
+    if (std::exchange(has_ended_, true))
+        return;
+    GiveInputBack();
+    cover_.reset();
+    if (on_result_)
+        nbase::PostTaskToThread(uthread::UI, [on_result = std::move(on_result_)] { on_result(Cancelled); });
+}
+
+void CDialogWindow::GiveInputBack()
+{
+    below_.Stop();
+    if (platform::IsWindow(std::exchange(modal_parent_window_, nullptr)))
+        modal_parent_->EnableAfterModal();
+    if (cover_)
+        cover_->GiveInputBack();
+}
+
+LRESULT CDialogWindow::OnKeyDown(UINT, WPARAM key, LPARAM, bool& handled)
+{
+    handled = key == VK_ESCAPE;
+    if (handled)
+        OnCloseWish();
+    return 0;
+}
+
+LRESULT CDialogWindow::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
+{
+    OnCloseWish();
+    return 0;
+}
+
+// Not the toolkit's way, which would take the focus from a window that has followed this one.
+LRESULT CDialogWindow::OnClose(UINT, WPARAM, LPARAM, bool&)
+{
+    if (has_ended_)
+        platform::DestroyWindow(GetHWND());
+    else
+        End(Cancelled);
+    return 0;
+}
+
+void CDialogWindow::OnFinalMessage(HWND window)
+{
+    CancelLater();
+    WindowImplBaseSysCmdCloseThis::OnFinalMessage(window);
+}
+
+void Confirm(HWND over, Question question, std::function<void()> on_yes, std::function<void()> on_no)
+{
+    // The cover comes at once, against a second click; the box's loop must not run below the caller.
+    auto cover = std::make_shared<CWindowCover>(over);
+    nbase::PostTaskToThread(uthread::UI, [=]() mutable {
+        const bool yes = platform::IsWindow(cover->GetOwner()) &&
+                         CMessageBoxWindow::Ask(new CMessageBoxWindow(CMessageBoxWindow::OkCancel, question.text,
+                                                                      question.extra_text, question.yes_text,
+                                                                      question.no_text, {}, {}),
+                                                cover->GetOwner());
+        cover.reset();
+        if (const auto& then = yes ? on_yes : on_no)
+            then();
+    });
+}

@@ -1,0 +1,92 @@
+#include "ZQClient/ui/windows/DropDownWindow.h"
+
+#include <algorithm>
+
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/Window.h"
+
+namespace {
+
+constexpr std::uintptr_t kWatchTimer = 0x4444;
+constexpr int kWatchEvery = 100; // milliseconds
+constexpr int kGap = 8;
+
+} // namespace
+
+bool CDropDownWindow::Prepare(const ui::Control& button)
+{
+    return GetHWND() || Create(button.GetWindow()->GetHWND(), GetWindowClassName(), kPopupStyle,
+                               WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE);
+}
+
+bool CDropDownWindow::ShowUnder(const ui::Control& button)
+{
+    const HWND owner = platform::GetTopLevel(button.GetWindow()->GetHWND());
+    if (!platform::IsWindowEnabled(owner) || !Prepare(button))
+        return false;
+    const bool was_shown = IsShown();
+    button_ = GetScreenRect(button);
+    owner_ = platform::GetWindowRect(owner);
+    const ui::UiRect shadow = GetShadowCorner();
+    const int width = GetContentRect(GetHWND()).GetWidth();
+    const int last = owner_.right - std::max(shadow.right, kGap) - width;
+    const int first = owner_.left + std::max(shadow.left, kGap);
+    const int left = std::max(std::min(button_.GetCenter().x - width / 2, last), first);
+    platform::SetWindowPos(GetHWND(), HWND_TOP, left - shadow.left, button_.bottom + kGap - shadow.top, 0, 0,
+                           SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    if (was_shown)
+        return true;
+    away_ = 0;
+    follows_mouse_ = !platform::IsKeyDown(VK_RETURN) && !platform::IsKeyDown(VK_SPACE);
+    if (!follows_mouse_) {
+        platform::SetFocus(GetHWND());
+        Paint();
+        MoveFocusByTab(true);
+    }
+    platform::SetTimer(GetHWND(), kWatchTimer, kWatchEvery);
+    return true;
+}
+
+void CDropDownWindow::Hide()
+{
+    platform::KillTimer(GetHWND(), kWatchTimer);
+    const bool had_focus = platform::GetFocus() == GetHWND();
+    if (!platform::ShowWindow(GetHWND(), SW_HIDE))
+        return;
+    if (const HWND owner = platform::GetOwner(GetHWND()); had_focus && platform::IsWindowVisible(owner))
+        platform::SetFocus(owner);
+    OnHidden();
+}
+
+bool CDropDownWindow::IsShown() const
+{
+    return platform::IsWindowVisible(GetHWND());
+}
+
+LRESULT CDropDownWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message == WM_TIMER && wParam == kWatchTimer)
+        return WatchMouse(), 0;
+    if ((message == WM_KEYDOWN && wParam == VK_ESCAPE) || (message == WM_SYSCOMMAND && (wParam & 0xFFF0) == SC_CLOSE))
+        return Hide(), 0;
+    return WindowImplBase::HandleMessage(message, wParam, lParam);
+}
+
+bool CDropDownWindow::IsMouseNear() const
+{
+    const ui::CPoint mouse = platform::GetCursorPos();
+    return button_.Contains(mouse) || GetContentRect(GetHWND()).Contains(mouse) || IsCaptured();
+}
+
+void CDropDownWindow::WatchMouse()
+{
+    const HWND owner = platform::GetOwner(GetHWND());
+    if (!platform::IsWindowVisible(owner) || !platform::IsWindowEnabled(owner) ||
+        ui::UiRect(platform::GetWindowRect(owner)) != owner_)
+        return Hide();
+    const bool is_near = IsMouseNear();
+    follows_mouse_ = follows_mouse_ || is_near || platform::GetFocus() != GetHWND();
+    away_ = is_near || !follows_mouse_ ? 0 : away_ + kWatchEvery;
+    if (away_ >= linger_)
+        Hide();
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "uikit/core/WindowImplBase.h"
+
+// A pop-up under a button. It stays while the mouse is over either, and hides a moment after it has left both; opened
+// by a key it has the keyboard until Esc or a click elsewhere. Made once with new, it lives as long as the button's
+// window.
+class CDropDownWindow : public ui::WindowImplBase {
+public:
+    // Makes the native window, so that it can be filled before it shows. True when that exists.
+    bool Prepare(const ui::Control& button);
+    // Under the button's middle, as far as it fits into the button's window. Again after a change of size.
+    bool ShowUnder(const ui::Control& button);
+    void Hide();
+    bool IsShown() const;
+
+    std::wstring GetSkinFolder() const override { return L"main"; }
+
+protected:
+    virtual void OnHidden() {}
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+    int linger_ = 500; // milliseconds
+
+private:
+    bool IsMouseNear() const;
+    void WatchMouse();
+
+    ui::UiRect button_; // on the screen
+    ui::UiRect owner_;
+    bool follows_mouse_ = false;
+    int away_ = 0; // milliseconds
+};

@@ -1,0 +1,22 @@
+#include "ZQClient/ui/windows/Skin.h"
+
+bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts)
+{
+    bool complete = true;
+    for (const SkinPart& part : parts)
+        complete = part.find(skin) && complete;
+    return complete;
+}
+
+void WhenClicked(ui::Control& control, std::function<void()> action)
+{
+    control.AttachEvent(ui::EventType::Click, [action = std::move(action)](ui::EventArgs*) { return action(), true; });
+}
+
+bool WhenClicked(ui::Box* skin, const wchar_t* name, std::function<void()> action)
+{
+    ui::Control* control = skin ? skin->FindSubControl<ui::Control>(name) : nullptr;
+    if (control)
+        WhenClicked(*control, std::move(action));
+    return control != nullptr;
+}

@@ -33,6 +33,7 @@ public:
     virtual void SetVipRechargeContinueInfo(const login::VipRechargeContinueInfo& info) = 0;
     virtual bool CheckPlayDiscountQuota() = 0; // the player's offer may still be shown today
     virtual void CountPlayDiscountShown() = 0;
+    virtual void ReservedLoginOperation() {}
 };
 
 inline CLoginInterface* GetLoginInterface()

@@ -280,6 +280,32 @@ TEST_CASE("watch history is written behind the list that windows see")
     CHECK(stored("GROUP_CONCAT(UID)") == "8");
 }
 
+TEST_CASE("what was watched a moment ago is uploaded and outlives a reload, though it is not written yet")
+{
+    const std::wstring file = NewFile();
+    Viewer::Get().id = 7;
+    CLocalData data(file);
+    Sql(file, "INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,POSITION,LOCAL_TIMESTAMP,STATE) VALUES "
+              "('7','1','1',5,10,1),('7','2','1',6,10,0),('7','3','1',7,10,1)");
+    data.LoadPlayHistory();
+    const auto progress = [](const std::vector<HistoryAlbumStruct>& records) {
+        std::string text;
+        for (const HistoryAlbumStruct& record : records)
+            text += record.contentId + ":" + std::to_string(record.progress) + " ";
+        return text;
+    };
+    data.play_history[0] = Watched("1", 20, "7");
+    data.play_history[0].progress = 50;
+    data.play_history.insert(data.play_history.begin(), {Watched("4", 21, "7"), Watched("5", 21, "8")});
+
+    std::vector<HistoryAlbumStruct> waiting;
+    data.LoadPlayHistoryByState(waiting);
+    CHECK(progress(waiting) == "4:0 1:50 2:6 ");
+    CHECK(progress(data.LoadPlayHistory()) == "4:0 1:50 2:6 3:7 ");
+    data.SavePlayHistoryAsync(true);
+    CHECK(Sql(file, "SELECT POSITION FROM play_history WHERE SEASON_ID='1'") == "50");
+}
+
 TEST_CASE("after a merge, what came from elsewhere or is newer waits for its save")
 {
     const std::wstring file = NewFile();

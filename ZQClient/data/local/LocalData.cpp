@@ -177,21 +177,38 @@ const CLocalData::Records& CLocalData::LoadPlayHistory()
     LoadHistoryFromDB(CurrentUid(), false, of_user);
     LoadHistoryFromDB(utility::client::GetClientID(), false, of_device);
     Append(of_user, std::move(of_device));
-    play_history = std::move(of_user);
+    Records unwritten = UnwrittenHistory(CurrentUid());
     history_index_.clear();
-    AddToHistoryIndex(play_history);
+    AddToHistoryIndex(of_user);
+    Append(unwritten, std::move(of_user));
+    play_history = std::move(unwritten);
     return play_history;
 }
 
 bool CLocalData::LoadPlayHistoryByState(Records& records)
 {
     records.clear();
-    if (const std::string user = CurrentUid(); !user.empty())
-        LoadHistoryFromDB(user, true, records);
-    Records of_device;
+    Records of_user, of_device;
+    if (const std::string user = CurrentUid(); !user.empty()) {
+        records = UnwrittenHistory(user);
+        LoadHistoryFromDB(user, true, of_user);
+    }
     LoadHistoryFromDB(utility::client::GetClientID(), true, of_device);
+    Append(records, std::move(of_user));
     Append(records, std::move(of_device));
+    std::erase_if(records, [](const auto& record) { return record.state != channel::HISTORY_STATE_LOCAL; });
     return true;
+}
+
+CLocalData::Records CLocalData::UnwrittenHistory(const std::string& owner) const
+{
+    Records unwritten;
+    for (const HistoryAlbumStruct& record : play_history) {
+        const auto written = history_index_.find(record.contentId);
+        if (record.uid == owner && (written == history_index_.end() || written->second != record.timestamp))
+            unwritten.push_back(record);
+    }
+    return unwritten;
 }
 
 bool CLocalData::InsertPlayHistoryAsync(const HistoryAlbumStruct& record)
@@ -229,6 +246,9 @@ bool CLocalData::SavePlayHistoryAsync(bool now)
 
 bool CLocalData::UpdatePlayHistoryStateAsync(const std::vector<std::string>& content_ids, int state)
 {
+    for (HistoryAlbumStruct& record : play_history)
+        if (std::ranges::find(content_ids, record.contentId) != content_ids.end())
+            record.state = state;
     PostToDB(200, [=, this, owner = CurrentUid()] { UpdateHistryStateToDB(owner, content_ids, state); });
     return true;
 }

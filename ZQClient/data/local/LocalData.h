@@ -41,6 +41,7 @@ public:
     // place; SavePlayHistoryAsync then writes what has changed.
     std::vector<channel::HistoryAlbumStruct> play_history;
 
+    // Both read the table and lay over its rows what the list has that is not written yet.
     const std::vector<channel::HistoryAlbumStruct>& LoadPlayHistory();              // reads the list anew
     bool LoadPlayHistoryByState(std::vector<channel::HistoryAlbumStruct>& records); // what waits for its upload
     bool InsertPlayHistoryAsync(const channel::HistoryAlbumStruct& record);
@@ -79,6 +80,7 @@ private:
 
     bool LoadFirstUser(const char* operation, const std::string& rest, login::SavedUserInfo& user);
 
+    Records UnwrittenHistory(const std::string& owner) const;
     bool LoadHistoryFromDB(const std::string& owner, bool only_unsent, Records& records);
     bool InsertHistoryIntoDB(const channel::HistoryAlbumStruct& record);
     bool SaveHistoryIntoDB(const Records& records);

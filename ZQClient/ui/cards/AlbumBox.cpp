@@ -210,19 +210,30 @@ void CAlbumBox::SetExtraInfo(const AlbumExtraInfo& info)
 {
     if (!IsBuilt())
         return;
+    SetEpisodeInfo(info);
+    SetCornerLabels(info);
     const Overlay& overlay = GetOverlay();
-    if (overlay.episodes) {
-        const std::wstring text = FormatEpisodeCountText(info.resourceStatus, info.resourceNum);
-        overlay.episodes->SetTextId(text);
-        overlay.episodes->SetVisible(!text.empty());
-    }
-    if (overlay.corner)
-        ShowCornerLabel(*overlay.corner, info.cornerInfoList, corner_font_);
     for (ui::Label* label : {overlay.top_score, overlay.bottom_score})
         if (label)
             label->SetText(info.score > 0 ? FormatScore(info.score) : L"-");
     const bool is_film = info.category == 0;
     ShowScore(info.score > 0 && is_film, ScoreBottom);
+}
+
+void CAlbumBox::SetEpisodeInfo(const AlbumExtraInfo& info)
+{
+    ui::Label* episodes = GetOverlay().episodes;
+    if (!episodes)
+        return;
+    const std::wstring text = FormatEpisodeCountText(info.resourceStatus, info.resourceNum);
+    episodes->SetTextId(text);
+    episodes->SetVisible(!text.empty());
+}
+
+void CAlbumBox::SetCornerLabels(const AlbumExtraInfo& info)
+{
+    if (ui::HBox* corner = GetOverlay().corner)
+        ShowCornerLabel(*corner, info.cornerInfoList, corner_font_);
 }
 
 void CAlbumBox::ShowScore(bool show, int position)

@@ -41,6 +41,8 @@ public:
     virtual void SetAlbumData(const channel::AlbumStruct& album);
     const channel::AlbumStruct& GetAlbum() const { return album_; }
     virtual void SetExtraInfo(const AlbumExtraInfo& info);
+    virtual void SetEpisodeInfo(const AlbumExtraInfo& info);
+    virtual void SetCornerLabels(const AlbumExtraInfo& info);
     virtual void ShowScore(bool show, int position);
     virtual void AttachClick(const ui::EventCallback& callback); // runs after a click that plays
 

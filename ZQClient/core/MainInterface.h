@@ -24,6 +24,16 @@ struct HotSearchItem;
 struct SearchResultItem;
 } // namespace search
 
+// What the personal centre can show.
+enum PersonalModule : int {
+    MODULE_HISTORY = 0,
+    MODULE_DOWNLOADING = 1,
+    MODULE_DOWNLOADED = 2,
+    MODULE_REMINDERS = 3,
+    MODULE_FAVOURITES = 4,
+    MODULE_ACCOUNT = 5,
+};
+
 // What every window may ask of the main window. Found by GetMainInterface, null while there is no main window.
 // All of it belongs to the UI thread; the operations marked so move there by themselves.
 class CMainInterface : public CInterface, public CIPCHandler {

@@ -252,8 +252,6 @@ bool CMainFrameChannel::LoadChannelNavigator()
     navigator_built_ = first != nullptr;
     if (!first)
         return ShowChannelPage(NO_PAGE);
-    first->Selected(true);
-    first->SetFont(L"system_bold_20");
     ShowChannelPage(GetItem(first)->id);
     return true;
 }
@@ -279,10 +277,20 @@ bool CMainFrameChannel::OnChannelOptionSelected(ui::Control* option)
     const ChannelNavigatorStruct* item = GetItem(option);
     if (!item || item->id == current_page_)
         return false;
-    for (ui::Control* other : *GetOptionGroup(L"channel_navigator_group"))
-        static_cast<ui::Option*>(other)->SetFont(other == option ? L"system_bold_20" : L"system_16");
     ShowChannelPage(item->id);
     return true;
+}
+
+// None for a page that the bar does not lead to, so that each of them leads back.
+void CMainFrameChannel::MarkChannelOption(int page_id)
+{
+    for (ui::Control* member : *GetOptionGroup(L"channel_navigator_group")) {
+        auto* option = static_cast<ui::Option*>(member);
+        const bool is_shown = GetItem(option) && GetItem(option)->id == page_id;
+        if (option->IsSelected() != is_shown)
+            option->Selected(is_shown);
+        option->SetFont(is_shown ? L"system_bold_20" : L"system_16");
+    }
 }
 
 void CMainFrameChannel::SelectComingSoonChannel()
@@ -353,6 +361,7 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
             ShowChannelLoadingPage();
     }
     SetCurrentPageId(page_id);
+    MarkChannelOption(page_id);
     if (page_id != SEARCH_PAGE_ID && !main_search_edit_->GetText().empty())
         main_search_edit_->SetText({});
 
@@ -712,15 +721,19 @@ void CMainFrameChannel::OnRefreshBtnClicked()
         RefreshCurrentPage();
 }
 
+bool CMainFrameChannel::AllowRefresh()
+{
+    return refresh_limit_.Allow(GetTickCountInMS());
+}
+
 void CMainFrameChannel::RefreshCurrentPage()
 {
-    const auto is_allowed = [this] { return refresh_limit_.Allow(GetTickCountInMS()); };
     if (CurrentChannel()) {
-        if (other_page_client_->IsAttachedVisible() || !is_allowed())
+        if (other_page_client_->IsAttachedVisible() || !AllowRefresh())
             return;
         RefreshChannelPage(current_page_, true, false, true);
     } else if (CPageWindow* window = CurrentPageWindow()) {
-        if (!other_page_client_->IsAttachedVisible() || !is_allowed())
+        if (!other_page_client_->IsAttachedVisible() || !AllowRefresh())
             return;
         window->Reload(true, true);
     } else if (!RefreshCurrentTopBarPage()) {

@@ -71,6 +71,9 @@ protected:
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
 
+    void AttachPage(HWND window); // shows it in other_page_client
+    bool AllowRefresh();          // counts it
+
 private:
     struct ChannelPage { // of an ordinary channel
         ui::ListBox* list = nullptr;
@@ -83,6 +86,7 @@ private:
     bool LoadChannelNavigator();
     ui::Option* AddChannelOption(const channel::ChannelNavigatorStruct& item);
     bool OnChannelOptionSelected(ui::Control* option);
+    void MarkChannelOption(int page_id);
     void ShowFollowingOption(bool signed_in, const std::string& token);
     const channel::ChannelNavigatorStruct* FindItem(int page_id) const;
 
@@ -93,7 +97,6 @@ private:
     bool ShowSpecChannelWnd(int page_id);
     bool CreateCategoryPage();
     void ShowChannelLoadingPage();
-    void AttachPage(HWND window);
     void LayoutNow();
     void SetCurrentPageId(int page_id);
     ChannelPage* CurrentChannel();

@@ -4,14 +4,10 @@
 
 #include "ZQClient/data/http/ServerConfig.h"
 #include "ZQClient/data/search/SearchStruct.h"
+#include "ZQClient/frame/account/PersonalCenterWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/Window.h"
 #include "utility/System.h"
-
-namespace {
-
-constexpr int kPersonalPageId = 100000002;
-constexpr int kDownloadedModule = 2;
-
-} // namespace
 
 // ---- Start
 
@@ -28,7 +24,7 @@ bool CMainFrameTopBar::InitControls()
         AttachNetGate(button, EventType::Click);
 
     main_history_btn_->AttachClick([this](ui::EventArgs*) {
-        ShowChannelPage(kPersonalPageId);
+        ShowChannelPage(PERSONAL_PAGE_ID);
         if (IsLoggedIn())
             RefreshUserInfo(false, 10000);
         return true;
@@ -36,10 +32,50 @@ bool CMainFrameTopBar::InitControls()
     main_feedback_btn_->AttachClick([this](ui::EventArgs*) { return OpenFeedBackWebPage(), true; });
     main_setting_btn_->AttachClick([this](ui::EventArgs*) { return ShowSettingWindow(true), true; });
     main_download_btn_->AttachClick(
-        [this](ui::EventArgs*) { return ShowPersonalCenterModule(kDownloadedModule), true; });
+        [this](ui::EventArgs*) { return ShowPersonalCenterModule(MODULE_DOWNLOADED), true; });
     download_app_btn_->AttachClick(
         [](ui::EventArgs*) { return utility::system::OpenLink(GetServerConfig().web_address + "/download"), true; });
     return true;
+}
+
+bool CMainFrameTopBar::InitWnd()
+{
+    RunLater(300, [this] { CreatePersonalCenterPage(); }); // it hears of downloads, also unseen
+    return CMainFrameChannel::InitWnd();
+}
+
+// ---- The personal centre
+
+bool CMainFrameTopBar::CreatePersonalCenterPage()
+{
+    if (personal_center_)
+        return true;
+    auto* window = new CPersonalCenterWindow;
+    if (CreateWindowLogged(*window, GetHWND(), L"ZQClientPersonalCenterWindow", WS_CHILD | WS_CLIPSIBLINGS,
+                           "CMainFrameTopBar::CreatePersonalCenterPage", false))
+        personal_center_ = window;
+    return personal_center_ != nullptr;
+}
+
+bool CMainFrameTopBar::ShowPersonalCenterPage()
+{
+    if (!CreatePersonalCenterPage())
+        return false;
+    std::string id, name;
+    GetPreviousPageInfo(id, name);
+    AttachPage(personal_center_->GetHWND());
+    personal_center_->ShowWithSource(id, name);
+    return true;
+}
+
+bool CMainFrameTopBar::ShowPersonalCenterModule(int module)
+{
+    if (!CreatePersonalCenterPage())
+        return false;
+    ShowNormal();
+    platform::SetActiveWindow(GetHWND());
+    personal_center_->ShowModule(module);
+    return ShowChannelPage(PERSONAL_PAGE_ID);
 }
 
 // ---- Windows over the main window
@@ -54,11 +90,6 @@ bool CMainFrameTopBar::ShowSettingWindow(bool)
     return IsNotThereYet("ShowSettingWindow");
 }
 
-bool CMainFrameTopBar::ShowPersonalCenterModule(int)
-{
-    return IsNotThereYet("ShowPersonalCenterModule");
-}
-
 void CMainFrameTopBar::ShowHistoryTip()
 {
     IsNotThereYet("ShowHistoryTip");
@@ -68,19 +99,25 @@ void CMainFrameTopBar::ShowHistoryTip()
 
 bool CMainFrameTopBar::RefreshCurrentTopBarPage()
 {
+    if (personal_center_ && GetCurrentChannelId() == PERSONAL_PAGE_ID) {
+        if (!AllowRefresh())
+            return false;
+        personal_center_->Refresh(true, true);
+    }
     return true;
 }
 
-void CMainFrameTopBar::RefreshAllTopBarPages(bool) {}
+void CMainFrameTopBar::RefreshAllTopBarPages(bool show_toast)
+{
+    if (personal_center_ && GetCurrentChannelId() == PERSONAL_PAGE_ID)
+        personal_center_->Refresh(show_toast, false);
+    else if (personal_center_)
+        personal_center_->refresh_mark = {.needsRefresh = true, .showToastOnRefresh = show_toast};
+}
 
 bool CMainFrameTopBar::ShowSearchPage()
 {
     return IsNotThereYet("ShowSearchPage");
-}
-
-bool CMainFrameTopBar::ShowPersonalCenterPage()
-{
-    return IsNotThereYet("ShowPersonalCenterPage");
 }
 
 // ---- Search

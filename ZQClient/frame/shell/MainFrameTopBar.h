@@ -2,6 +2,8 @@
 
 #include "ZQClient/frame/shell/MainFrameChannel.h"
 
+class CPersonalCenterWindow;
+
 // The layer of the strip at the top: search, history, downloads, settings, language, the personal centre.
 class CMainFrameTopBar : public CMainFrameChannel {
 public:
@@ -19,12 +21,16 @@ public:
 
 protected:
     bool InitControls() override;
+    bool InitWnd() override;
     bool RefreshCurrentTopBarPage() override;
     void RefreshAllTopBarPages(bool show_toast) override;
     bool ShowSearchPage() override;
     bool ShowPersonalCenterPage() override;
 
 private:
+    bool CreatePersonalCenterPage(); // unless it is there
+
+    CPersonalCenterWindow* personal_center_ = nullptr; // lives as long as the main window
     ui::Button* main_setting_btn_ = nullptr;
     ui::Button* main_download_btn_ = nullptr;
     ui::Button* download_app_btn_ = nullptr;

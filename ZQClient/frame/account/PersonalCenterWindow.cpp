@@ -1,0 +1,298 @@
+#include "ZQClient/frame/account/PersonalCenterWindow.h"
+
+#include <glog/logging.h>
+
+#include <type_traits>
+#include <utility>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/login/SavedUserInfo.h"
+#include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/windows/DialogWindow.h"
+#include "ZQClient/ui/windows/SharedControls.h"
+#include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/WindowBox.h"
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/Window.h"
+
+namespace {
+
+constexpr char kPageName[] = "个人主页"; // in usage events
+constexpr std::uintptr_t kSyncTimer = 1;
+constexpr int kBetweenSyncs = 300'000;
+
+template <class Window>
+CModuleWindow* New(IPersonalCenterWindow* owner)
+{
+    if constexpr (std::is_constructible_v<Window, IPersonalCenterWindow*>)
+        return new Window(owner);
+    else
+        return new Window;
+}
+
+enum class Tools { None, ClearHistory, EditBar };
+enum class Audience { Everybody, Members, MembersAndLastViewer };
+
+struct ModuleRow {
+    const wchar_t* tab;
+    CModuleWindow* (*make)(IPersonalCenterWindow* owner); // New<the module's class>
+    const wchar_t* title;
+    const char* page_view = ""; // its name in usage events; without one it is not reported
+    Tools tools = Tools::None;
+    Audience audience = Audience::Everybody;
+    int event = 0; // of the bus, for OnNewDownloadTask
+};
+
+// In the order of PersonalModule.
+constexpr ModuleRow kModules[] = {
+    {L"watch_history", nullptr, L"ZQClientFullHistoryWindow", "历史记录", Tools::ClearHistory},
+
+    {L"downloading", nullptr, L"ZQClientDownloadingWindow", "", Tools::None, Audience::Members,
+     EVENT_ID_DOWNLOAD_TASK_ADDED},
+    {L"downloaded", nullptr, L"ZQClientDownloadedWindow", "", Tools::None, Audience::MembersAndLastViewer,
+     EVENT_ID_DOWNLOAD_TASK_FINISHED},
+
+    {L"subscribe", nullptr, L"ZQClientSubscribeWindow", "预约"},
+    {L"collect", nullptr, L"ZQClientFullCollectWindow", "收藏", Tools::EditBar},
+    {L"account_mgr", nullptr, L"ZQClientAccountMgrWindow", "账号管理"},
+};
+constexpr int kModuleCount = std::size(kModules);
+
+} // namespace
+
+// ---- The start
+
+ui::Control* CPersonalCenterWindow::CreateControl(const std::wstring& name)
+{
+    return CreateSharedControl(name);
+}
+
+void CPersonalCenterWindow::InitWindow()
+{
+    if (!FindControls())
+        return;
+    for (int module = 0; module < kModuleCount; ++module)
+        modules_[module].tab->AttachEvent(ui::EventType::Select,
+                                          [this, module](ui::EventArgs*) { return OnTabSelected(module), true; });
+    WhenClicked(*clear_history_, [this] { OnClearHistoryClicked(); });
+    header_.UpdateUserInfo();
+    modules_[MODULE_ACCOUNT].tab->SetVisible(GetLoginInterface()->IsLoggedIn());
+    Listen();
+    ShowModule(MODULE_HISTORY);
+    platform::SetTimer(GetHWND(), kSyncTimer, kBetweenSyncs);
+}
+
+bool CPersonalCenterWindow::FindControls()
+{
+    const CEditBar::List favourites{.set_edit_mode =
+                                        [this](bool on) {
+                                            if (CModuleWindow* window = modules_[MODULE_FAVOURITES].window)
+                                                window->SetEditMode(on);
+                                        },
+                                    .select_all = [this] { return Shown() ? Shown()->SelectAll() : 0; },
+                                    .delete_selected = [this] { OnDeleteBtnClicked(); }};
+    std::vector<SkinPart> parts{{L"clear_history", clear_history_}, {L"edit_tools", edit_tools_}};
+    for (int module = 0; module < kModuleCount; ++module)
+        parts.emplace_back(kModules[module].tab, modules_[module].tab);
+    return FindParts(GetRoot(), parts) && edit_bar_.Bind(GetRoot(), favourites) &&
+           header_.Bind(GetRoot(), [this](const char* button) { StartPurchase(button); }) &&
+           FindParts(GetRoot(), {{L"client", client_}});
+}
+
+void CPersonalCenterWindow::Listen()
+{
+    const auto listen = [this](int channel, std::function<void()> listener) {
+        CEventBus::Instance().AddListener(channel, ToWeakCallback([listener](void*) { return listener(), true; }));
+    };
+    listen(EVENT_ID_LOGIN_SUCCEEDED, [this] {
+        header_.UpdateUserInfo();
+        modules_[MODULE_ACCOUNT].tab->SetVisible(true);
+        if (!Shown() && MaySee(current_)) // what the viewer signed in or paid for
+            Refresh(false, false);
+    });
+    listen(EVENT_ID_LOGIN_VIP_REQUESTED, [this] {
+        for (const Module& module : modules_)
+            if (module.window)
+                module.window->OnSignedIn();
+    });
+    listen(EVENT_ID_LOGOUT, [this] { OnSignedOut(); });
+    listen(EVENT_ID_HISTORY_CLEARED, [this] {
+        if (platform::IsWindowVisible(GetHWND()))
+            ShowDelSuccessToast();
+    });
+    for (int module = 0; module < kModuleCount; ++module)
+        if (kModules[module].event)
+            listen(kModules[module].event, [this, module] {
+                if (CModuleWindow* window = modules_[module].window)
+                    window->OnNewDownloadTask();
+                else
+                    Make(module);
+            });
+}
+
+// ---- Which module shows
+
+CModuleWindow* CPersonalCenterWindow::Make(int module)
+{
+    if (modules_[module].window || !kModules[module].make)
+        return modules_[module].window;
+    CModuleWindow* window = kModules[module].make(this);
+    if (CreateWindowLogged(*window, GetHWND(), kModules[module].title, WS_CHILD, "CPersonalCenterWindow::ShowModule",
+                           false))
+        modules_[module].window = window;
+    return modules_[module].window;
+}
+
+CModuleWindow* CPersonalCenterWindow::Shown() const
+{
+    return client_->GetAttachedWindow() ? modules_[current_].window : nullptr;
+}
+
+void CPersonalCenterWindow::Choose(int module)
+{
+    client_->Hide();
+    client_->AttachWindow(nullptr);
+    current_ = module;
+    modules_[module].tab->Selected(true);
+    clear_history_->SetVisible(kModules[module].tools == Tools::ClearHistory);
+    edit_tools_->SetVisible(kModules[module].tools == Tools::EditBar);
+    edit_bar_.Enable(false); // until the module has something
+}
+
+CModuleWindow* CPersonalCenterWindow::Attach(int module)
+{
+    CModuleWindow* window = Make(module);
+    if (!window)
+        return nullptr;
+    GetRoot()->SetPos(platform::GetClientRect(GetHWND())); // it needs its size for what it loads
+    client_->AttachWindow(window->GetHWND());
+    client_->Show();
+    return window;
+}
+
+bool CPersonalCenterWindow::ShowModule(int module)
+{
+    if (!client_ || module < 0 || module >= kModuleCount)
+        return false;
+    Choose(module);
+    return Attach(module) != nullptr;
+}
+
+void CPersonalCenterWindow::OnTabSelected(int module)
+{
+    Choose(module);
+    if (!MaySee(module)) {
+        if (GetLoginInterface()->IsLoggedIn())
+            StartPurchase(CPersonalCenterHeader::kOpenVipButton);
+        else
+            GetLoginInterface()->Login(nullptr, nullptr);
+        return;
+    }
+    if (CModuleWindow* window = Attach(module))
+        window->Refresh(false, false);
+    if (*kModules[module].page_view)
+        SendPageView();
+}
+
+bool CPersonalCenterWindow::MaySee(int module) const
+{
+    CLoginInterface* login = GetLoginInterface();
+    const Audience audience = kModules[module].audience;
+    if (audience == Audience::Everybody || login->IsLoggedIn())
+        return audience == Audience::Everybody || login->IsVip();
+    return audience == Audience::MembersAndLastViewer && login->GetSavedUserInfo().userId > 0;
+}
+
+void CPersonalCenterWindow::ShowWithSource(const std::string& channel, const std::string& page)
+{
+    if (!client_)
+        return;
+    source_channel_ = channel;
+    source_page_ = page;
+    Refresh(refresh_mark.needsRefresh && refresh_mark.showToastOnRefresh, false);
+    SendPageView();
+}
+
+void CPersonalCenterWindow::Refresh(bool with_loading_toast, bool with_result_toast)
+{
+    refresh_mark = {};
+    if (!client_ || (!Shown() && !MaySee(current_)))
+        return;
+    edit_bar_.Leave();
+    if (CModuleWindow* window = Attach(current_)) {
+        window->MarkRefreshed();
+        window->Refresh(with_loading_toast, with_result_toast);
+    }
+}
+
+void CPersonalCenterWindow::OnSignedOut()
+{
+    header_.ShowNobody();
+    edit_bar_.Enable(false);
+    for (const Module& module : modules_)
+        if (module.window)
+            module.window->OnSignedOut();
+    modules_[MODULE_ACCOUNT].tab->SetVisible(false);
+    if (current_ == MODULE_ACCOUNT && ShowModule(MODULE_HISTORY))
+        Shown()->Refresh(false, false);
+}
+
+// The viewer may be watching elsewhere while the history stands open.
+LRESULT CPersonalCenterWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message != WM_TIMER || wParam != kSyncTimer)
+        return WindowImplBase::HandleMessage(message, wParam, lParam);
+    LOG(INFO) << "CPersonalCenterWindow::OnTimer sync history.";
+    if (current_ == MODULE_HISTORY && Shown())
+        Shown()->Refresh(false, false);
+    return 0;
+}
+
+// ---- The tools
+
+void CPersonalCenterWindow::OnClearHistoryClicked()
+{
+    if (CModuleWindow* window = Shown())
+        Confirm(
+            nullptr,
+            {L"STRID_SURE_CLEAR_WATCH_HISTORY", L"STRID_SURE_CLEAR_WATCH_HISTORY_EX", L"STRING_OK", L"STRING_CANCEL"},
+            window->ToWeakCallback([window] { window->ClearHistory(); }));
+}
+
+void CPersonalCenterWindow::OnDeleteBtnClicked()
+{
+    if (CModuleWindow* window = Shown())
+        Confirm(nullptr, {L"STRID_SURE_CLEAR_COLLECT", L"STRID_SURE_CLEAR_COLLECT_EX", L"STRING_OK", L"STRING_CANCEL"},
+                window->ToWeakCallback([window] { window->DeleteSelected(); }));
+}
+
+void CPersonalCenterWindow::ShowDelSuccessToast()
+{
+    edit_bar_.SetCount(0);
+    CToastWindow::Show(new CToastWithIconWindow(L"STRID_DELETE_SUCCESS", {}), GetHWND(), GetHWND());
+}
+
+// ---- Membership and usage events
+
+void CPersonalCenterWindow::StartPurchase(const char* button)
+{
+    PingbackModularClickEvent click;
+    click.buttonName = button;
+    click.sourcePage = source_page_;
+    click.sourceChannel = kPageName;
+    GetMainInterface()->RequestZimZimVIPPayWndInfo(nullptr, click, {}, {}, {}, {});
+    pingback::SendButtonClick(click);
+}
+
+void CPersonalCenterWindow::SendPageView() const
+{
+    PingbackPageEvent view(PINGBACK_PAGE_VIEW);
+    view.pageName = kPageName;
+    view.sourcePage = Shown() ? kModules[current_].page_view : "";
+    view.distinctId = "100000002";
+    pingback::SendPage(view);
+}

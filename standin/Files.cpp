@@ -86,6 +86,12 @@ Answer Service::AnswerFile(const Request& request)
         AddTag(answer, name);
         return answer;
     }
+    if (const std::string name = below("/updates/"); name == "vemo-update.run" || name == "vemo-update.run.sig") {
+        const std::string package = "#!/bin/sh\n# The stand-in's update changes nothing.\ndate >> \"$0.ran\"\n";
+        answer.type = "application/octet-stream";
+        answer.body = name.ends_with(".sig") ? keys_.SignPackage(package) : package;
+        return answer;
+    }
     if (const std::string name = below("/files/"); !name.empty()) {
         if (name.find("..") != std::string::npos || !std::filesystem::is_regular_file(files_ / name))
             return NotFound();

@@ -136,6 +136,7 @@ Keys::Keys(const fs::path& folder)
 
     request_ = KeptKey(folder / "request.key", MakeRsaKey);
     domainList_ = KeptKey(folder / "domains.key", MakeRsaKey);
+    update_ = KeptKey(folder / "update.key", [] { return EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"); });
     userTypeKey_ = KeptText(folder / "usertype.txt", 8);
     downloadSigningKey_ = KeptText(folder / "download.txt", 16);
 }
@@ -174,6 +175,18 @@ std::string Keys::SealDomainList(const std::string& plain) const
     return cipher::ToBase64(sealed);
 }
 
+std::string Keys::SignPackage(const std::string& package) const
+{
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(Require(EVP_MD_CTX_new()), EVP_MD_CTX_free);
+    std::string signature(64, '\0');
+    std::size_t size = signature.size();
+    if (EVP_DigestSignInit(context.get(), nullptr, nullptr, nullptr, update_.get()) != 1 ||
+        EVP_DigestSign(context.get(), reinterpret_cast<unsigned char*>(signature.data()), &size,
+                       reinterpret_cast<const unsigned char*>(package.data()), package.size()) != 1)
+        throw std::runtime_error("the package could not be signed");
+    return signature;
+}
+
 std::string Keys::PublicText(const Key& key)
 {
     return Written([&](BIO* text) { return PEM_write_bio_PUBKEY(text, key.get()); });
@@ -194,6 +207,7 @@ void Keys::WriteServiceFile(const fs::path& file, const std::string& host) const
         {"request_key_seed", 5489},
         {"send_plain_request_key", false},
         {"bullet_comment_host", host},
+        {"update_key", PublicText(update_)},
         {"cloud_log", {{"address", ""}, {"access_key_id", ""}, {"access_key_secret", ""}}},
     };
     fs::create_directories(file.parent_path());

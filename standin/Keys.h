@@ -28,6 +28,9 @@ public:
     // 16 bytes that every block of a download address is laid over with.
     static constexpr std::string_view DownloadAddressVector() { return "7c1f8d3e6a0b9f52"; }
 
+    // The proof of an update package.
+    std::string SignPackage(const std::string& package) const;
+
     // Writes the file that makes a client trust this service at "host" (name:port) and speak to it.
     void WriteServiceFile(const std::filesystem::path& file, const std::string& host) const;
 
@@ -41,6 +44,7 @@ private:
     std::filesystem::path certificateKey_;
     Key request_;
     Key domainList_;
+    Key update_;
     std::string userTypeKey_;
     std::string downloadSigningKey_;
 };

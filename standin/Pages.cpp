@@ -72,10 +72,14 @@ json::value HomePage(Call& call)
 // Nothing to update and no news unless the control path has something on offer.
 json::value Update(Call& call)
 {
-    const json::value update = call.service.Wish("update");
-    return {{"updateInfo", update.is_null()
-                               ? json::value{{"updateStatus", 0}, {"updateStatusDesc", ""}, {"updateUrl", ""}}
-                               : update}};
+    const json::value wish = call.service.Wish("update");
+    json::object update{{"updateStatus", 0}, {"updateStatusDesc", ""}, {"updateUrl", ""}};
+    if (wish.is_object()) {
+        update["updateUrl"] = call.Address("/updates/vemo-update.run");
+        for (const auto& [name, value] : wish.as_object())
+            update[name] = value;
+    }
+    return {{"updateInfo", update}};
 }
 
 json::value News(Call& call)

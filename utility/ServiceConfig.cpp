@@ -31,10 +31,11 @@ std::wstring ConfigFile()
                : fs::FileSystem::GetCurrentProcessDirectory() + L"config/service.json";
 }
 
-ServiceConfig ReadConfig()
+} // namespace
+
+ServiceConfig ReadServiceConfig(const std::wstring& file)
 {
     ServiceConfig config;
-    const std::wstring file = ConfigFile();
     std::string text;
     boost::system::error_code error;
     if (!fs::FileSystem::load_local_string_file(file, text)) {
@@ -57,7 +58,8 @@ ServiceConfig ReadConfig()
                                        {"user_type_key", &config.user_type_key},
                                        {"download_signing_key", &config.download_signing_key},
                                        {"download_address_vector", &config.download_address_vector},
-                                       {"bullet_comment_host", &config.bullet_comment_host}})
+                                       {"bullet_comment_host", &config.bullet_comment_host},
+                                       {"update_key", &config.update_key}})
         Read(object, name, *member);
     Read(object, "request_key_seed", config.request_key_seed);
     Read(object, "send_plain_request_key", config.send_plain_request_key);
@@ -72,11 +74,9 @@ ServiceConfig ReadConfig()
     return config;
 }
 
-} // namespace
-
 const ServiceConfig& GetServiceConfig()
 {
-    static const ServiceConfig config = ReadConfig();
+    static const ServiceConfig config = ReadServiceConfig(ConfigFile());
     return config;
 }
 

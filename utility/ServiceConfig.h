@@ -20,6 +20,7 @@ struct ServiceConfig {
     std::uint32_t request_key_seed = 5489;
     bool send_plain_request_key = false;
     std::string bullet_comment_host;
+    std::string update_key; // PEM; proves update packages. Without it there are no updates
 
     struct CloudLog {
         std::string address;
@@ -30,5 +31,8 @@ struct ServiceConfig {
 
 // Read once, at the first call. Any thread.
 const ServiceConfig& GetServiceConfig();
+
+// From this file and no other.
+ServiceConfig ReadServiceConfig(const std::wstring& file);
 
 } // namespace utility

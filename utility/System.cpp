@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 #include <memory>
 #include <ostream>
@@ -55,6 +56,40 @@ std::vector<std::string> SplitCommand(const std::string& command)
     return arguments;
 }
 
+int Start(const std::vector<std::string>& program_and_arguments, char* const* environment)
+{
+    std::vector<char*> arguments = Pointers(program_and_arguments);
+    int channel[2]; // closes by itself when the program has started, or says why it did not
+    if (pipe2(channel, O_CLOEXEC) != 0)
+        return errno;
+    File reader(channel[0]);
+    File writer(channel[1]);
+    const pid_t child = fork();
+    if (child < 0)
+        return errno;
+    if (child == 0) {
+        // The second child belongs to nobody here, so nobody must wait for it.
+        if (setsid() > 0 && fork() == 0) {
+            sigset_t none;
+            sigemptyset(&none);
+            sigprocmask(SIG_SETMASK, &none, nullptr);
+            close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
+            // The search hands a file that is no program to the shell, and would call that a start.
+            if (std::strchr(arguments[0], '/'))
+                execve(arguments[0], arguments.data(), environment);
+            else
+                execvpe(arguments[0], arguments.data(), environment);
+            const int error = errno;
+            [[maybe_unused]] auto written = write(channel[1], &error, sizeof error);
+        }
+        _exit(0);
+    }
+    writer = File();
+    waitpid(child, nullptr, 0);
+    int error = 0;
+    return ReadFully(reader, &error, sizeof error) == sizeof error ? error : 0;
+}
+
 } // namespace
 
 int GetNtVersionNumbers(std::uint32_t& major, std::uint32_t& minor, std::uint32_t& build)
@@ -86,32 +121,12 @@ int IsWow64()
 
 int StartProgram(const std::vector<std::string>& program_and_arguments)
 {
-    std::vector<char*> arguments = Pointers(program_and_arguments);
-    int channel[2]; // closes by itself when the program has started, or says why it did not
-    if (pipe2(channel, O_CLOEXEC) != 0)
-        return errno;
-    File reader(channel[0]);
-    File writer(channel[1]);
-    const pid_t child = fork();
-    if (child < 0)
-        return errno;
-    if (child == 0) {
-        // The second child belongs to nobody here, so nobody must wait for it.
-        if (setsid() > 0 && fork() == 0) {
-            sigset_t none;
-            sigemptyset(&none);
-            sigprocmask(SIG_SETMASK, &none, nullptr);
-            close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
-            execvp(arguments[0], arguments.data());
-            const int error = errno;
-            [[maybe_unused]] auto written = write(channel[1], &error, sizeof error);
-        }
-        _exit(0);
-    }
-    writer = File();
-    waitpid(child, nullptr, 0);
-    int error = 0;
-    return ReadFully(reader, &error, sizeof error) == sizeof error ? error : 0;
+    return Start(program_and_arguments, environ);
+}
+
+int StartProgram(const std::vector<std::string>& program_and_arguments, const std::vector<std::string>& environment)
+{
+    return Start(program_and_arguments, Pointers(environment).data());
 }
 
 bool OpenLink(const std::string& url)

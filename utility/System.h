@@ -16,6 +16,8 @@ int IsWow64(); // always 0
 // Starts a program of its own life: it gets none of our open files, and nobody waits for it. The program is found as
 // a shell would find it, but no shell takes part. 0, or the error number of why it did not start.
 int StartProgram(const std::vector<std::string>& program_and_arguments);
+// The same with these variables (NAME=value) in place of ours.
+int StartProgram(const std::vector<std::string>& program_and_arguments, const std::vector<std::string>& environment);
 
 // Opens an address that came from outside in the viewer's browser. Only well-formed http and https addresses.
 bool OpenLink(const std::string& url);

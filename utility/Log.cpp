@@ -16,7 +16,7 @@ bool IsSecretName(std::string name)
 {
     std::transform(name.begin(), name.end(), name.begin(), [](unsigned char letter) { return std::tolower(letter); });
     for (const char* part : {"token", "sign", "passw", "pwd", "secret", "cookie", "authorization", "captcha", "aeskey",
-                             "accesskey", "verifycode", "keke"})
+                             "accesskey", "verifycode", "keke", "oauthkey"})
         if (name.find(part) != std::string::npos)
             return true;
     return name == "key" || name == "code";

@@ -7,7 +7,6 @@
 // What several parts of the client share without knowing one another.
 struct AppGlobalState {
     std::atomic<bool> quitting = false; // set once; answers are dropped and downloads stop from then on
-    HWND account_window = {};           // the window for a new account, while it lives
     int preview_counter = 0;            // the number of the next preview
 };
 

@@ -49,5 +49,12 @@ std::uint32_t QrBitmap::Encode(const std::string& text)
                 std::fill_n(file_.begin() + kHeaderSize + y * row_size + column * module_size, module_size, '\0');
         }
     }
+    modules_ = symbol->width;
     return width;
+}
+
+bool QrBitmap::IsDark(int column, int row) const
+{
+    const std::size_t pixel = (static_cast<std::size_t>(row) * modules_ * kPixelsPerModule + column) * kPixelsPerModule;
+    return file_[kHeaderSize + pixel * kBytesPerPixel] == '\0';
 }

@@ -12,6 +12,10 @@ public:
     // The whole file; empty before the first success.
     const std::string& File() const { return file_; }
 
+    int CountModules() const { return modules_; } // along one side
+    bool IsDark(int column, int row) const;
+
 private:
     std::string file_;
+    int modules_ = 0;
 };

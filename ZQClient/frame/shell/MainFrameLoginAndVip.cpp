@@ -10,10 +10,14 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/account/LoginTipWindow.h"
+#include "ZQClient/frame/account/LoginWindow.h"
+#include "ZQClient/frame/account/SearchVIPActivityWindow.h"
 #include "ZQClient/installer/CancelVip.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/pingback/PostLog.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -27,7 +31,9 @@ constexpr std::uintptr_t TIMER_ID_VALIDATE_VIP = 101;
 constexpr int kHalfHour = 1'800'000;
 constexpr int kHalfHoursUntilRefresh = 24;
 
+constexpr int kSearchPageId = 100000001;
 constexpr int kPersonalPageId = 100000002;
+constexpr int kLongestSignOut = 3000; // milliseconds
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
 constexpr int kBeforeNextTry = 200;
 constexpr int kHeadSize = 200;
@@ -105,13 +111,11 @@ void CMainFrameLoginAndVip::OnTokenRefreshed(const std::string& answer)
     if (!answer.empty()) {
         user_ok_ = true;
         const std::string token = login::refresh_token::ParseRefreshToken(answer);
-        const std::uint64_t user_id = WithViewer([&](Viewer& viewer) {
-            viewer.stored.token = token;
-            return viewer.stored.userId;
-        });
-        // The old token may be spent.
-        if (!token.empty() || login::check_token::IsTokenInvalid(answer))
-            CLocalData::GetInstance().ResetUserToken(user_id, token);
+        // The old token may be spent. After a passing fault of the service it is tried as it is.
+        if (!token.empty() || login::check_token::IsTokenInvalid(answer)) {
+            WithViewer([&](Viewer& viewer) { viewer.stored.token = token; });
+            CLocalData::GetInstance().ResetUserToken(GetSavedUserInfo().userId, token);
+        }
     }
     OnStartStepAnswered(!answer.empty());
 }
@@ -124,6 +128,7 @@ bool CMainFrameLoginAndVip::InitControls()
     if (main_login_btn_) {
         AttachNetGate(main_login_btn_, ui::EventType::Click);
         main_login_btn_->AttachClick([this](ui::EventArgs*) { return Login(nullptr, nullptr), true; });
+        main_login_btn_->AttachMouseHover([this](ui::EventArgs*) { return ShowLoginTipWindow(), true; });
     }
     return true;
 }
@@ -231,6 +236,8 @@ void CMainFrameLoginAndVip::RequestAutoLoginUserInfo(const std::string& token)
 
 void CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer)
 {
+    LOG(INFO) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login response:"
+              << (answer.empty() ? "empty" : "present");
     if (answer.empty()) {
         const std::uint64_t now = GetTickCountInMS();
         if (retry_window_ > 0 && first_empty_answer_ == 0)
@@ -248,9 +255,14 @@ void CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse(const std::string& token
     SetUserInfoReachable(true);
     const login::UserInfo user = login::login_parser::ParsePersonalInfo(answer);
     if (user.userId == 0) {
-        LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info indicates expired.";
-        UpdateLoginButton(false, {}, {});
         SendColdStart();
+        if (!login::check_token::IsTokenInvalid(answer)) // a passing fault signs nobody out
+            return;
+        LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info indicates expired.";
+        if (IsLoggedIn())
+            OnLogoutResponse({}, false, false);
+        else
+            UpdateLoginButton(false, {}, {});
         return;
     }
     const bool request_vip = TakeUser(user, account_type_);
@@ -279,20 +291,52 @@ void CMainFrameLoginAndVip::SetUserInfoReachable(bool reachable)
 
 // ---- Signing in
 
-bool CMainFrameLoginAndVip::Login(HWND, CModalParentWindow*)
+bool CMainFrameLoginAndVip::Login(HWND parent, CModalParentWindow* owner)
 {
-    if (!IsLoggedIn())
-        return IsNotThereYet("Login");
-    RefreshUserInfo(true, 10000);
-    return ShowChannelPage(kPersonalPageId);
+    HideLoginTipWindow();
+    if (IsLoggedIn()) {
+        RefreshUserInfo(true, 10000);
+        return ShowChannelPage(kPersonalPageId);
+    }
+    if (IsLoginWindowVisible()) // with what was typed
+        return platform::SetForegroundWindow(login_window_), true;
+    CloseLoginWindow();
+    auto* window = new CLoginWindow;
+    const CDialogWindow::OnResult on_closed = ToWeakCallback([this](int result) {
+        if (result != CDialogWindow::Accepted)
+            uninstaller_cancel_vip_ = false;
+    });
+    if (!window->ShowFor(!parent && owner ? owner->GetParentHWND() : parent, on_closed))
+        return false;
+    login_window_ = window->GetHWND();
+    return true;
+}
+
+bool CMainFrameLoginAndVip::IsLoginWindowVisible(bool reserved)
+{
+    return !reserved && platform::IsWindowVisible(login_window_);
+}
+
+void CMainFrameLoginAndVip::CloseLoginWindow()
+{
+    if (auto* window = dynamic_cast<CLoginWindow*>(WindowFromHandle(std::exchange(login_window_, nullptr))))
+        window->End(CDialogWindow::Cancelled);
+}
+
+void CMainFrameLoginAndVip::Exit()
+{
+    CloseLoginWindow();
+    CMainFramePopWnd::Exit();
 }
 
 void CMainFrameLoginAndVip::OnLoginWindowSucceeded(const login::LoginInfo& info)
 {
     last_login_ = info;
+    // A late answer for the token of the last run must not bring that viewer back.
+    WithViewer([](Viewer& viewer) { viewer.stored_token.clear(); });
     CDataCenter::GetInstance().RequestUserInfo(
         info.token, ToWeakCallback([this](const std::string& token, const std::string& answer) {
-            if (platform::IsWindow(GetHWND()))
+            if (platform::IsWindow(GetHWND()) && token == last_login_.token)
                 OnUserInfoResponse(token, answer);
         }));
 }
@@ -330,6 +374,9 @@ void CMainFrameLoginAndVip::DoLoginSucceed(bool request_vip, bool)
     env::ClientSettings settings = environment.GetSettings();
     settings.user.vip_last_refresh_time = utility::time::GetTimeStringNow();
     environment.SaveSettings(settings);
+
+    if (uninstaller_cancel_vip_ && !cancel_vip_pending_)
+        RequestUninstallerCancelVip();
 }
 
 void CMainFrameLoginAndVip::SaveUserInfo()
@@ -347,6 +394,7 @@ void CMainFrameLoginAndVip::SaveUserInfo()
     row.accountType = account_type;
     row.vipRechargeContinueInfo = vip_recharge_;
     row.vipLocalDiscountInfo = vip_discount_;
+    WithViewer([&](Viewer& viewer) { viewer.stored = row; });
     if (!CLocalData::GetInstance().SaveUser(row))
         LOG(ERROR) << "CMainFrameLoginAndVip::SaveUserInfo save user info failed.";
 }
@@ -358,10 +406,13 @@ void CMainFrameLoginAndVip::Logout(bool skip_token_save, bool reopen_login)
     LOG(INFO) << "CMainFrameLoginAndVip::Logout logout called.";
     if (!IsLoggedIn())
         return;
-    CDataCenter::GetInstance().RequestFastLogout(GetToken(), ToWeakCallback([=, this](const std::string& answer) {
-                                                     if (platform::IsWindow(GetHWND()))
-                                                         OnLogoutResponse(answer, skip_token_save, reopen_login);
-                                                 }));
+    const CDataCenter::AnswerCallback sign_out =
+        ToWeakCallback([=, this, token = GetToken()](const std::string& answer) {
+            if (platform::IsWindow(GetHWND()) && token == GetToken())
+                OnLogoutResponse(answer, skip_token_save, reopen_login);
+        });
+    CDataCenter::GetInstance().RequestFastLogout(GetToken(), sign_out);
+    RunLater(kLongestSignOut, [sign_out] { sign_out({}); }); // who leaves the computer can't wait for a slow service
 }
 
 // Whatever the service says, the viewer is signed out here.
@@ -404,8 +455,10 @@ void CMainFrameLoginAndVip::UpdateLoginButton(bool signed_in, const std::string&
             viewer.user = {};
         }
     });
-    if (!signed_in)
+    if (!signed_in) {
         last_login_ = {};
+        HideLoginTipWindow();
+    }
 
     head_image_.clear();
     ShowHeadImage({});
@@ -430,6 +483,35 @@ void CMainFrameLoginAndVip::ShowHeadImage(const std::wstring& path)
     main_login_btn_->SetStateImage(ui::kHot, path.empty() ? general + L"hot.png" : L"");
     main_login_btn_->SetAttribute(L"circleoutline", path.empty() ? L"false" : L"true");
     main_login_btn_->SetAttribute(L"borderround", path.empty() ? L"" : L"26,26");
+    main_login_btn_->SetToolTipTextId(IsLoggedIn() ? L"STRID_ACCOUNT" : L"STRID_PCCENTER_LOGIN_TITLE");
+}
+
+void CMainFrameLoginAndVip::ShowLoginTipWindow()
+{
+    if (!IsNetInitDone() || !IsLoggedIn())
+        return;
+    if (!login_tip_)
+        login_tip_ = new CLoginTipWindow;
+    if (!login_tip_->Prepare(*main_login_btn_)) {
+        LOG(ERROR) << "CMainFrameLoginAndVip::ShowLoginTipWindow Window create failed. error code:"
+                   << GetLastCreateError();
+        return;
+    }
+    constexpr const char* kSections[] = {"历史记录", "下载页", "下载页", "预约", "收藏", ""}; // by PersonalModule
+    const int page = GetCurrentChannelId();
+    if (page == kSearchPageId)
+        login_tip_->UpdateUserInfo("搜索结果页", {}, {});
+    else if (page == kPersonalPageId)
+        login_tip_->UpdateUserInfo("个人主页", {}, kSections[GetPersonalCenterModule()]);
+    else
+        login_tip_->UpdateUserInfo("主页", std::to_string(page), GetPageName(page, 0));
+    login_tip_->ShowUnder(*main_login_btn_);
+}
+
+void CMainFrameLoginAndVip::HideLoginTipWindow()
+{
+    if (login_tip_)
+        login_tip_->Hide();
 }
 
 // ---- Membership and messages
@@ -454,11 +536,6 @@ bool CMainFrameLoginAndVip::CheckPlayDiscountQuota()
 }
 
 void CMainFrameLoginAndVip::CountPlayDiscountShown() {}
-
-bool CMainFrameLoginAndVip::IsLoginWindowVisible(bool)
-{
-    return false;
-}
 
 bool CMainFrameLoginAndVip::ShowUserMessageFullWindow(bool)
 {
@@ -486,18 +563,26 @@ void CMainFrameLoginAndVip::RequestUninstallerCancelVip()
 {
     ShowNormal();
     if (!IsLoggedIn()) {
-        cancel_vip_pending_ = Login(nullptr, nullptr);
+        uninstaller_cancel_vip_ = Login(nullptr, nullptr); // the request follows the sign-in
         return;
     }
     cancel_vip_pending_ = true;
     uninstaller_cancel_vip_ = false;
     CDataCenter::GetInstance().RequestUninstallCancel(
         GetToken(), installer::BuildUninstallCancelVIPRequest(installer::ASKED_BY_UNINSTALLER),
-        ToWeakCallback([this](const std::string& answer) {
-            cancel_vip_pending_ = false;
-            const installer::UninstallCancelVIPResult result = installer::ParseUninstallCancelVIPResponse(answer);
-            if (!result.flag || result.days <= 0)
-                LOG(ERROR) << "CMainFrameLoginAndVip::OnUninstallerCancelVIPResponse get no vip.";
-            IsNotThereYet("OnUninstallerCancelVIPResponse");
-        }));
+        ToWeakCallback([this](const std::string& answer) { OnUninstallerCancelVIPResponse(answer); }));
+}
+
+void CMainFrameLoginAndVip::OnUninstallerCancelVIPResponse(const std::string& answer)
+{
+    using Status = CSearchVIPActivityWindow::Status;
+    cancel_vip_pending_ = uninstaller_cancel_vip_ = false;
+    const installer::UninstallCancelVIPResult result = installer::ParseUninstallCancelVIPResponse(answer);
+    Status status = Status::Success;
+    if (!result.flag || result.days <= 0) {
+        LOG(ERROR) << "CMainFrameLoginAndVip::OnUninstallerCancelVIPResponse "
+                   << (answer.empty() ? "get empty json data." : "get no vip.");
+        status = answer.empty() ? Status::Unknown : Status::Received;
+    }
+    (new CSearchVIPActivityWindow(status, result.days))->Open(nullptr);
 }

@@ -5,6 +5,8 @@
 #include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/frame/shell/MainFramePopWnd.h"
 
+class CLoginTipWindow;
+
 // The layer of the signed-in viewer: restoring, refreshing and ending the sign-in, membership and messages.
 //
 // The start restores the sign-in of the last run: its token is refreshed before the main window comes, and who it
@@ -30,6 +32,7 @@ public:
     void CountPlayDiscountShown() override;
 
     // ---- CMainInterface
+    void Exit() override;
     bool IsLoginWindowVisible(bool reserved = false) override;
     bool ShowUserMessageFullWindow(bool show) override;
     bool RequestZimZimVIPPayWndInfo(HWND parent, const PingbackModularClickEvent& entry, BeforePurchase prepare,
@@ -48,6 +51,7 @@ protected:
     void UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url) override;
     void DoLoginSucceed(bool request_vip, bool restored_at_start) override;
     bool OnLogoutSucceed() override;
+    virtual int GetPersonalCenterModule() const = 0;
 
     // Half hours since the service was last asked for the viewer; asking begins it anew.
     int validate_vip_ticks_ = 0;
@@ -58,7 +62,7 @@ private:
         std::string token;
         std::string stored_token;    // with which the sign-in is restored
         login::UserInfo user;        // empty: signed out
-        login::SavedUserInfo stored; // as the database had them at the start
+        login::SavedUserInfo stored; // who is signed in, or was last
     };
     template <typename Function>
     auto WithViewer(Function function)
@@ -74,12 +78,16 @@ private:
     void OnLoginWindowSucceeded(const login::LoginInfo& info);
     void OnUserInfoResponse(const std::string& token, const std::string& answer);
     void OnLogoutResponse(const std::string& answer, bool skip_token_save, bool reopen_login);
+    void CloseLoginWindow();
+    void OnUninstallerCancelVIPResponse(const std::string& answer);
     void SetUserInfoReachable(bool reachable);
     // Whether it is somebody else than before.
     bool TakeUser(login::UserInfo user, int account_type);
     void SaveUserInfo();
     void SendColdStart();                         // once in a run
     void ShowHeadImage(const std::wstring& path); // none: the general picture
+    void ShowLoginTipWindow();
+    void HideLoginTipWindow();
 
     std::mutex viewer_mutex_;
     Viewer viewer_;
@@ -100,4 +108,6 @@ private:
 
     ui::Button* main_login_btn_ = nullptr; // may be missing
     std::wstring head_image_;              // that the button is to show
+    CLoginTipWindow* login_tip_ = nullptr; // from the first hover on
+    HWND login_window_ = nullptr;
 };

@@ -57,6 +57,11 @@ bool CMainFrameTopBar::CreatePersonalCenterPage()
     return personal_center_ != nullptr;
 }
 
+int CMainFrameTopBar::GetPersonalCenterModule() const
+{
+    return personal_center_ ? personal_center_->GetCurrentModule() : MODULE_HISTORY;
+}
+
 bool CMainFrameTopBar::ShowPersonalCenterPage()
 {
     if (!CreatePersonalCenterPage())

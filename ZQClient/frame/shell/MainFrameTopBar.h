@@ -22,6 +22,7 @@ public:
 protected:
     bool InitControls() override;
     bool InitWnd() override;
+    int GetPersonalCenterModule() const override;
     bool RefreshCurrentTopBarPage() override;
     void RefreshAllTopBarPages(bool show_toast) override;
     bool ShowSearchPage() override;

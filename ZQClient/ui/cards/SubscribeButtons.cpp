@@ -29,7 +29,7 @@ bool CSubscribeButtons::OnClick(bool subscribe)
     std::string token;
     if (CLoginInterface* login = GetLoginInterface()) {
         if (!login->IsLoggedIn()) {
-            login->Login(nullptr, nullptr);
+            login->Login(subscribe_->GetWindow()->GetHWND(), nullptr); // over the player, from its side bar
             return true;
         }
         token = login->GetToken();

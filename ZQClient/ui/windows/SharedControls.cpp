@@ -2,6 +2,7 @@
 
 #include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/LoadingRing.h"
+#include "ZQClient/ui/windows/QrCodeBox.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 
 ui::Control* CreateSharedControl(const std::wstring& name)
@@ -10,6 +11,8 @@ ui::Control* CreateSharedControl(const std::wstring& name)
         return new CFieldBox;
     if (name == L"LoadingRing")
         return new CLoadingRing;
+    if (name == L"QrCodeBox")
+        return new CQrCodeBox;
     if (name == L"WindowBox")
         return new CWindowBox;
     return nullptr;

@@ -1,0 +1,5 @@
+#pragma once
+
+// Pages of the operator's web site, in the viewer's browser.
+void OpenUserAgreement();
+void OpenPrivacyPolicy();

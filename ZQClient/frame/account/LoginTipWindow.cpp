@@ -1,0 +1,63 @@
+#include "ZQClient/frame/account/LoginTipWindow.h"
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/windows/Skin.h"
+#include "utility/Time.h"
+
+void CLoginTipWindow::InitWindow()
+{
+    linger_ = 1000;
+    is_built_ = FindParts(GetRoot(), {{L"head_btn", head_},
+                                      {L"tip_nick_name", nick_name_},
+                                      {L"vip_png", vip_mark_},
+                                      {L"vip_time", vip_time_},
+                                      {L"go_vip", go_vip_}});
+    if (!is_built_)
+        return;
+    WhenClicked(*go_vip_, [this] { OnVipClicked(); });
+    for (const wchar_t* name : {L"head_btn", L"open_personal_center"}) {
+        WhenClicked(GetRoot(), name, [this] {
+            Hide();
+            GetLoginInterface()->Login(nullptr, nullptr); // for who is signed in: the personal centre
+        });
+    }
+    WhenClicked(GetRoot(), L"tip_logout", [this] {
+        Hide();
+        GetLoginInterface()->Logout(false, true);
+    });
+}
+
+void CLoginTipWindow::UpdateUserInfo(const std::string& page, const std::string& channel, const std::string& section)
+{
+    page_ = page;
+    channel_ = channel;
+    section_ = section;
+    if (!is_built_)
+        return;
+    const login::UserInfo user = GetLoginInterface()->GetUserInfo();
+    const bool is_vip = GetLoginInterface()->IsVip();
+    head_image_.Show(*head_, user.headImgUrl);
+    nick_name_->SetText(user.nickName);
+    vip_mark_->SetVisible(is_vip);
+    vip_time_->SetTextId(L"STRID_VIP_NO_ACTIVATED");
+    vip_time_->SetUTF8Text(is_vip ? utility::time::GetDateStringOfTimestampInS(user.userVipInfo.expireTime / 1000)
+                                  : "");
+    vip_time_->SetStateTextColor(ui::kNormal, is_vip ? L"app_vip_color" : L"app_not_vip_color");
+    go_vip_->SetTextId(is_vip ? L"STRID_VIP_CONTINUE_PAY" : L"STRID_GO_VIP_NOW");
+}
+
+void CLoginTipWindow::OnVipClicked()
+{
+    Hide();
+    PingbackModularClickEvent event;
+    event.buttonName = GetLoginInterface()->IsVip() ? "VEMO 会员续费" : "VEMO 立即成为VIP";
+    event.sourcePage = page_;
+    event.sourceChannel = channel_;
+    event.sourceSection = section_;
+    GetMainInterface()->RequestZimZimVIPPayWndInfo(nullptr, event, {}, {}, {}, {});
+    pingback::SendButtonClick(event);
+}

@@ -1,0 +1,39 @@
+#include "ZQClient/frame/account/SearchVIPActivityWindow.h"
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/ui/windows/Skin.h"
+#include "uikit/controls/Label.h"
+
+void CSearchVIPActivityWindow::InitWindow()
+{
+    ui::Control* awarded = nullptr;
+    ui::Control* participated = nullptr;
+    ui::Control* general = nullptr;
+    ui::Label* days = nullptr;
+    if (!FindParts(GetRoot(), {{L"vip_awarded_box", awarded},
+                               {L"vip_participated_box", participated},
+                               {L"vip_general_box", general},
+                               {L"vip_awarded_days", days, SkinPart::Optional},
+                               {L"ok_btn", ok_btn_}}))
+        return;
+    WhenClicked(*ok_btn_, [this] { OnOkClick(); });
+    awarded->SetVisible(status_ == Status::Success);
+    participated->SetVisible(status_ == Status::Received);
+    general->SetVisible(status_ == Status::Unknown);
+    if (days && days_ > 0)
+        days->SetText(std::to_wstring(days_));
+}
+
+void CSearchVIPActivityWindow::OnOpened()
+{
+    if (ok_btn_)
+        ok_btn_->SetFocus();
+}
+
+void CSearchVIPActivityWindow::OnOkClick()
+{
+    // Forced when there is something new: the sign-in that came just before has asked too early for it.
+    if (CLoginInterface* login = GetLoginInterface())
+        login->RefreshUserInfo(status_ == Status::Success, 10000);
+    End(Accepted);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+
+#include "ZQClient/ui/windows/DialogWindow.h"
+
+// Says what came of asking for the days of membership that the uninstaller offers.
+class CSearchVIPActivityWindow : public CDialogWindow {
+public:
+    enum class Status { Success, Received, Unknown }; // given now; given before; the service did not answer
+
+    CSearchVIPActivityWindow(Status status, int days) : status_(status), days_(days) {}
+
+    std::wstring GetSkinFolder() const override { return L"main/search"; }
+    std::wstring GetSkinFile() const override { return L"SearchVIPActivityUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"SearchVIPActivityWindow"; }
+
+protected:
+    void InitWindow() override;
+    void OnOpened() override;
+    void OnCloseWish() override { OnOkClick(); }
+
+private:
+    void OnOkClick();
+
+    Status status_;
+    int days_;
+    ui::Control* ok_btn_ = nullptr;
+};

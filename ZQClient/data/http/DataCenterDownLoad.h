@@ -7,6 +7,9 @@
 #include "ZQClient/data/http/DataCenterPrivate.h"
 #include "utility/DownloadClient.h"
 
+// What packages and episodes are asked for with. No request goes there.
+inline constexpr char kDownloadReferrer[] = "https://client.vemo.invalid/";
+
 // Downloads of everything that is no answer of the service. Each returns at once and works on a thread of its kind.
 // For pictures that are shown use GetPictureLoader() (PictureLoader.h).
 class CDataCenterDownLoad : public CDataCenterPrivate {

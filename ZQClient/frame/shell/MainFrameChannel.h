@@ -67,6 +67,8 @@ protected:
     void DoLoginSucceed(bool request_vip, bool restored_at_start) override;
     bool OnLogoutSucceed() override;
 
+    bool HasNavigator() const { return navigator_ok_; }
+
     bool OnChannelScrollChange(ui::EventArgs* event) override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;

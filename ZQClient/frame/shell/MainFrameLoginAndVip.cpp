@@ -13,6 +13,7 @@
 #include "ZQClient/frame/account/LoginTipWindow.h"
 #include "ZQClient/frame/account/LoginWindow.h"
 #include "ZQClient/frame/account/SearchVIPActivityWindow.h"
+#include "ZQClient/frame/notices/MessageButton.h"
 #include "ZQClient/installer/CancelVip.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
@@ -63,6 +64,9 @@ std::pair<std::string, int> GetAccount(const login::UserInfo& user)
 } // namespace
 
 // ---- The start
+
+CMainFrameLoginAndVip::CMainFrameLoginAndVip() = default;
+CMainFrameLoginAndVip::~CMainFrameLoginAndVip() = default;
 
 bool CMainFrameLoginAndVip::Start()
 {
@@ -124,6 +128,9 @@ bool CMainFrameLoginAndVip::InitControls()
 {
     if (!CMainFramePopWnd::InitControls())
         return false;
+    AttachNetGate(main_message_btn_, ui::EventType::Click);
+    AttachNetGate(main_message_btn_, ui::EventType::MouseHover);
+    messages_ = std::make_unique<CMessageButton>(*main_message_btn_);
     main_login_btn_ = dynamic_cast<ui::Button*>(FindControl(L"main_login_btn"));
     if (main_login_btn_) {
         AttachNetGate(main_login_btn_, ui::EventType::Click);
@@ -537,9 +544,9 @@ bool CMainFrameLoginAndVip::CheckPlayDiscountQuota()
 
 void CMainFrameLoginAndVip::CountPlayDiscountShown() {}
 
-bool CMainFrameLoginAndVip::ShowUserMessageFullWindow(bool)
+bool CMainFrameLoginAndVip::ShowUserMessageFullWindow(bool show)
 {
-    return IsNotThereYet("ShowUserMessageFullWindow");
+    return messages_->ShowUserMessageFullWindow(show);
 }
 
 bool CMainFrameLoginAndVip::RequestZimZimVIPPayWndInfo(HWND, const PingbackModularClickEvent&, BeforePurchase,

@@ -6,6 +6,7 @@
 #include "ZQClient/frame/shell/MainFramePopWnd.h"
 
 class CLoginTipWindow;
+class CMessageButton;
 
 // The layer of the signed-in viewer: restoring, refreshing and ending the sign-in, membership and messages.
 //
@@ -13,6 +14,9 @@ class CLoginTipWindow;
 // belongs to is asked after that. Signed in means to have a token.
 class CMainFrameLoginAndVip : public CMainFramePopWnd {
 public:
+    CMainFrameLoginAndVip();
+    ~CMainFrameLoginAndVip() override;
+
     bool Start() override;
 
     // ---- CLoginInterface
@@ -88,6 +92,8 @@ private:
     void ShowHeadImage(const std::wstring& path); // none: the general picture
     void ShowLoginTipWindow();
     void HideLoginTipWindow();
+
+    std::unique_ptr<CMessageButton> messages_;
 
     std::mutex viewer_mutex_;
     Viewer viewer_;

@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/frame/notices/HomeNews.h"
+#include "ZQClient/frame/notices/UpdateCheck.h"
 #include "ZQClient/ui/windows/LoadingToastWindow.h"
 #include "ZQClient/ui/windows/NothingWindow.h"
 #include "ZQClient/ui/windows/ObscureCover.h"
@@ -12,7 +14,30 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
+namespace {
+
+// The offers of membership lie between the two.
+constexpr int kUpdatePriority = 1;
+constexpr int kNewsPriority = 4;
+
+} // namespace
+
 // ---- Start
+
+CMainFramePopWnd::CMainFramePopWnd()
+{
+    update_ = std::make_unique<CUpdateCheck>(CUpdateCheck::Host{
+        .queue_prompt = [this](auto show) { BeginPopupSource(), ShowOrQueuePopup(show, kUpdatePriority, false); },
+        .on_forced = [this] { empty_box_tip_->SetTextId(L"STRID_MAINFRAME_FOREUPDATE_TIP"); },
+    });
+    news_ = std::make_unique<CHomeNews>(CHomeNews::Host{
+        .queue = [this](auto show) { ShowOrQueuePopup(show, kNewsPriority, true); },
+        .finish = [this] { FinishPopupSource(); },
+        .may_show = [this] { return IsShown() && !IsPlayerWindowForeground(); },
+    });
+}
+
+CMainFramePopWnd::~CMainFramePopWnd() = default;
 
 bool CMainFramePopWnd::RegisterInterfaces()
 {
@@ -41,34 +66,34 @@ void CMainFramePopWnd::InitWnd_NeedNet()
 void CMainFramePopWnd::SchedulePopupChecks()
 {
     BeginPopupSource(); // of the news
-    RunLater(2000, [this] { CheckUpdate(); });
-    RunLater(4000, [this] { QueryNews(); });
+    RunLater(2000, [this] { update_->CheckUpdate(); });
+    RunLater(4000, [this] { news_->QueryNews(); });
 }
 
+// The end of the news' check also lets come what has waited meanwhile.
 void CMainFramePopWnd::OnMainShown()
 {
-    if (ShowNextPopup())
-        return;
+    if (!news_->WasQueried())
+        return ShowAndSaveNews();
     BeginPopupSource();
-    QueryNews();
+    news_->QueryNews();
+}
+
+// The player's window can bring this one back too.
+void CMainFramePopWnd::ShowNormal()
+{
+    const bool was_shown = IsShown();
+    CMainFrameBaseAndInit::ShowNormal();
+    if (!was_shown)
+        ShowNextPopup();
 }
 
 // ---- What may bring a pop-up
 
-void CMainFramePopWnd::CheckUpdate()
-{
-    IsNotThereYet("CheckUpdate");
-}
-
-void CMainFramePopWnd::QueryNews()
-{
-    IsNotThereYet("QueryNews");
-    FinishPopupSource();
-}
-
 void CMainFramePopWnd::ShowAndSaveNews()
 {
-    IsNotThereYet("ShowAndSaveNews");
+    BeginPopupSource();
+    news_->ShowAndSaveNews();
 }
 
 void CMainFramePopWnd::OnServerCode(const std::string& code)
@@ -83,7 +108,7 @@ void CMainFramePopWnd::HandleServerCode(const std::string& code)
 {
     LOG(INFO) << "CMainFramePopWnd::HandleServerCode get server code : " << code;
     if (code == "A0802")
-        CheckUpdate();
+        update_->CheckUpdate();
 }
 
 // ---- The queue
@@ -104,18 +129,16 @@ void CMainFramePopWnd::FinishPopupSource()
     ShowNextPopup();
 }
 
-bool CMainFramePopWnd::ShowNextPopup()
+// It leaves the queue only at the moment when it shows: until then a cover may go up, or the window go to the tray.
+void CMainFramePopWnd::ShowNextPopup()
 {
-    if (!IsShown())
-        return false;
-    auto next = queue_.TakeNext();
-    if (!next)
-        return false;
-    RunLater(0, [this, show = std::move(next->show)] {
-        if (platform::IsWindow(GetHWND()))
-            show();
+    RunLater(0, [this] {
+        const auto next = IsShown() ? queue_.TakeNext() : std::nullopt;
+        if (!next)
+            return;
+        ShowNextPopup(); // in case that this one raises no cover
+        next->show();
     });
-    return true;
 }
 
 bool CMainFramePopWnd::IsShown()

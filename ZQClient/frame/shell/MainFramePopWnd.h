@@ -1,15 +1,23 @@
 #pragma once
 
+#include <memory>
+
 #include "ZQClient/frame/shell/MainFrameBaseAndInit.h"
 #include "ZQClient/frame/shell/PopupQueue.h"
 
+class CHomeNews;
 class CLoadingToastWindow;
 class CNothingWindow;
+class CUpdateCheck;
 
 // The layer of the pop-ups: those that come by themselves, the cover behind a window over the main one, and the toast
 // that says that something is being loaded.
 class CMainFramePopWnd : public CMainFrameBaseAndInit {
 public:
+    CMainFramePopWnd();
+    ~CMainFramePopWnd() override;
+
+    void ShowNormal() override;
     void ClosePopupWindow() override;
     int DoModalWithObscureCover(CModalWindowImplBase* window) override;
     void OnServerCode(const std::string& code) override;
@@ -45,16 +53,16 @@ protected:
 
 private:
     void SchedulePopupChecks();
-    void CheckUpdate();
-    void QueryNews();
     void HandleServerCode(const std::string& code);
-    bool ShowNextPopup();
+    void ShowNextPopup();
     bool IsShown();
     bool CreateCover();
     bool HasLoadingToast() const;
     void OnLoadingToastClosed();
 
     CPopupQueue queue_;
+    std::unique_ptr<CUpdateCheck> update_;
+    std::unique_ptr<CHomeNews> news_;
     CNothingWindow* cover_ = nullptr; // lives as long as the main window
     HWND popup_window_ = nullptr;     // shown by DoModalWithObscureCover
     CLoadingToastWindow* loading_toast_ = nullptr;

@@ -5,11 +5,15 @@
 #include "ZQClient/data/http/ServerConfig.h"
 #include "ZQClient/data/search/SearchStruct.h"
 #include "ZQClient/frame/account/PersonalCenterWindow.h"
+#include "ZQClient/frame/settings/SettingsButtons.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "utility/System.h"
 
 // ---- Start
+
+CMainFrameTopBar::CMainFrameTopBar() = default;
+CMainFrameTopBar::~CMainFrameTopBar() = default;
 
 bool CMainFrameTopBar::InitControls()
 {
@@ -30,6 +34,8 @@ bool CMainFrameTopBar::InitControls()
         return true;
     });
     main_feedback_btn_->AttachClick([this](ui::EventArgs*) { return OpenFeedBackWebPage(), true; });
+    AttachNetGate(main_language_btn_, EventType::MouseHover);
+    settings_ = std::make_unique<CSettingsButtons>(*main_language_btn_);
     main_setting_btn_->AttachClick([this](ui::EventArgs*) { return ShowSettingWindow(true), true; });
     main_download_btn_->AttachClick(
         [this](ui::EventArgs*) { return ShowPersonalCenterModule(MODULE_DOWNLOADED), true; });
@@ -90,9 +96,9 @@ bool CMainFrameTopBar::ShowHistoryFullWindow()
     return IsNotThereYet("ShowHistoryFullWindow");
 }
 
-bool CMainFrameTopBar::ShowSettingWindow(bool)
+bool CMainFrameTopBar::ShowSettingWindow(bool show)
 {
-    return IsNotThereYet("ShowSettingWindow");
+    return settings_->ShowSettingWindow(show, !HasNavigator());
 }
 
 void CMainFrameTopBar::ShowHistoryTip()

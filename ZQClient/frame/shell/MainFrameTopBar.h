@@ -3,10 +3,14 @@
 #include "ZQClient/frame/shell/MainFrameChannel.h"
 
 class CPersonalCenterWindow;
+class CSettingsButtons;
 
 // The layer of the strip at the top: search, history, downloads, settings, language, the personal centre.
 class CMainFrameTopBar : public CMainFrameChannel {
 public:
+    CMainFrameTopBar();
+    ~CMainFrameTopBar() override;
+
     // ---- CMainInterface
     bool ShowHistoryFullWindow() override;
     bool ShowSettingWindow(bool show) override;
@@ -32,6 +36,7 @@ private:
     bool CreatePersonalCenterPage(); // unless it is there
 
     CPersonalCenterWindow* personal_center_ = nullptr; // lives as long as the main window
+    std::unique_ptr<CSettingsButtons> settings_;
     ui::Button* main_setting_btn_ = nullptr;
     ui::Button* main_download_btn_ = nullptr;
     ui::Button* download_app_btn_ = nullptr;

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "ZQClient/frame/notices/MessageList.h"
+#include "ZQClient/ui/windows/SheetWindow.h"
+
+// All messages of the viewer; the next page comes when the list is scrolled to its end.
+class CMessageFullWindow : public CSheetWindow {
+public:
+    std::wstring GetSkinFile() const override { return L"MessageFullUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"MessageFullWindow"; }
+
+protected:
+    void InitWindow() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+private:
+    void LoadMoreAtEnd();
+    void RequestUserMessages(int page);
+    void OnUserMessagesResponse(const std::optional<login::UserMessagePage>& page);
+    void LoadUserMessages(const CMessageList::Messages& messages);
+    void Append(const wchar_t* class_name);
+
+    CMessageList messages_;
+    ui::Box* loading_box_ = nullptr;
+    bool messagesLoading = true;
+    int messagePage = 0; // the last one that was asked for
+    bool messagesEndReached = false;
+};

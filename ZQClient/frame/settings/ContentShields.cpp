@@ -1,0 +1,94 @@
+#include "ZQClient/frame/settings/ContentShields.h"
+
+#include <glog/logging.h>
+
+#include <algorithm>
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/setting/SettingStruct.h"
+
+namespace {
+
+std::string Token()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login ? login->GetToken() : "";
+}
+
+} // namespace
+
+CContentShields::CContentShields(ui::CheckBox& sex, ui::CheckBox& lgbt, Host host)
+    : shields_{{{"1", &sex}, {"2", &lgbt}}}, host_(std::move(host))
+{
+    for (const Shield& shield : shields_)
+        for (const ui::EventType type : {ui::EventType::Select, ui::EventType::Unselect})
+            shield.box->AttachEvent(type, [this, &shield, type](ui::EventArgs*) {
+                BlockCheckClick(shield, type == ui::EventType::Select);
+                return true;
+            });
+}
+
+void CContentShields::Refresh(bool unavailable)
+{
+    const std::string token = Token();
+    for (const Shield& shield : shields_) {
+        shield.box->Selected(false);
+        shield.box->SetEnabled(!unavailable && token.empty());
+    }
+    shieldRequestAnchor.reset();
+    if (unavailable || token.empty())
+        return;
+    shieldRequestAnchor = std::make_unique<nbase::SupportWeakCallback>();
+    CDataCenter::GetInstance().RequestGetShieldInfo(
+        token, shieldRequestAnchor->ToWeakCallback([this](const std::string& answer) { OnShieldMsgResponse(answer); }));
+}
+
+void CContentShields::OnLoginStateChanged(bool is_signed_in)
+{
+    if (is_signed_in != (shieldRequestAnchor != nullptr))
+        Refresh(false);
+}
+
+void CContentShields::OnShieldMsgResponse(const std::string& answer)
+{
+    if (answer.empty()) {
+        LOG(ERROR) << "CSettingsWindow::OnShieldMsgResponse shield msg empty json.";
+        return host_.on_error();
+    }
+    for (const setting::ShieldInfo& info : setting::setting_parser::parse_shield_msg(answer)) {
+        const auto shield = std::ranges::find(shields_, info.id, &Shield::id);
+        if (shield == shields_.end())
+            continue;
+        shield->box->SetEnabled(true);
+        shield->box->Selected(info.shieldOn);
+    }
+    if (std::ranges::any_of(shields_, [](const Shield& shield) { return !shield.box->IsEnabled(); }))
+        host_.on_error();
+}
+
+void CContentShields::BlockCheckClick(const Shield& shield, bool on)
+{
+    shield.box->Selected(!on);
+    const std::string token = Token();
+    if (token.empty())
+        return host_.ask_to_sign_in();
+    if (!shieldRequestAnchor)
+        return Refresh(false);
+    shield.box->SetEnabled(false);
+    shieldChanged = true;
+    CDataCenter::GetInstance().RequestSetShieldInfo(
+        token, {shield.id, on}, shieldRequestAnchor->ToWeakCallback([this, &shield, on](const std::string& answer) {
+            OnShieldSet(shield, on, answer);
+        }));
+}
+
+void CContentShields::OnShieldSet(const Shield& shield, bool on, const std::string& answer)
+{
+    shield.box->SetEnabled(true);
+    if (answer.empty())
+        LOG(ERROR) << "CSettingsWindow::BlockCheckClick shield msg empty json.";
+    else if (setting::setting_parser::IsSetSuccess(answer))
+        return shield.box->Selected(on);
+    host_.on_error();
+}

@@ -1,0 +1,138 @@
+#include "ZQClient/frame/settings/SettingsWindow.h"
+
+#include <cwchar>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/VersionText.h"
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/ServerConfig.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/settings/AutoStart.h"
+#include "ZQClient/frame/settings/Caches.h"
+#include "ZQClient/frame/settings/LanguageTipWindow.h"
+#include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "utility/System.h"
+
+namespace {
+
+std::wstring SizeText(std::int64_t bytes)
+{
+    wchar_t text[32];
+    std::swprintf(text, std::size(text), L"%.2fM >", static_cast<double>(bytes) / 1024 / 1024);
+    return text;
+}
+
+} // namespace
+
+CSettingsWindow::~CSettingsWindow()
+{
+    CEventBus::Instance().RemoveListener(EVENT_ID_LOGIN_STATE_CHANGED, login_listener_);
+}
+
+void CSettingsWindow::InitWindow()
+{
+    ui::CheckBox* block_sex = nullptr;
+    ui::CheckBox* block_lgbt = nullptr;
+    ui::Button* version = nullptr;
+    if (!FindParts(GetRoot(), {{L"auto_run_on_start", auto_run_on_start_},
+                               {L"change_language", change_language_},
+                               {L"block_sex", block_sex},
+                               {L"block_lgbt", block_lgbt},
+                               {L"more_clear_cache", more_clear_cache_},
+                               {L"more_check_update", version}}))
+        return;
+
+    auto_run_on_start_->Selected(auto_start::IsOn());
+    for (const ui::EventType type : {ui::EventType::Select, ui::EventType::Unselect})
+        auto_run_on_start_->AttachEvent(
+            type, [this, type](ui::EventArgs*) { return OnAutoStartSwitched(type == ui::EventType::Select), true; });
+    WhenClicked(*change_language_, [this] { OnLanguageClicked(); });
+    InitShields(*block_sex, *block_lgbt);
+    WhenClicked(*more_clear_cache_, [this] { OnClearCacheClicked(); });
+    version->SetUTF8Text(VersionText());
+    WhenClicked(*version, [version] { version->SetEnabled(false); });
+    WhenClicked(GetRoot(), L"more_private", [this] { OnPrivacyClicked(); });
+    WhenClicked(GetRoot(), L"more_help_feedback", [] {
+        if (CMainInterface* main = GetMainInterface())
+            main->OpenFeedBackWebPage();
+    });
+}
+
+void CSettingsWindow::InitShields(ui::CheckBox& sex, ui::CheckBox& lgbt)
+{
+    const auto ask_to_sign_in = [this] {
+        if (CLoginInterface* login = GetLoginInterface())
+            login->Login(GetHWND(), this);
+    };
+    const auto show_error = [this] { CToastWindow::Show(GetHWND(), L"STRID_NETWORK_FAILED"); };
+    shields_.emplace(sex, lgbt, CContentShields::Host{ask_to_sign_in, show_error});
+    login_listener_ = CEventBus::Instance().AddListener(EVENT_ID_LOGIN_STATE_CHANGED, [this](void* is_signed_in) {
+        shields_->OnLoginStateChanged(is_signed_in != nullptr);
+        return true;
+    });
+}
+
+void CSettingsWindow::Refresh(bool shield_unavailable)
+{
+    if (!shields_)
+        return;
+    change_language_->SetUTF8Text(CZQClientEnvManager::GetInstance().GetLanguageCode() + " >");
+    shields_->Refresh(shield_unavailable);
+    UpdateCacheSize();
+}
+
+void CSettingsWindow::OnCloseWish()
+{
+    End(shields_ && shields_->HasChanged() ? ShieldChanged : int{Cancelled});
+}
+
+void CSettingsWindow::OnAutoStartSwitched(bool on)
+{
+    if (auto_start::Switch(on))
+        return;
+    auto_run_on_start_->Selected(!on);
+    CToastWindow::Show(GetHWND(), L"STRID_SETTING_NOT_SAVED");
+}
+
+void CSettingsWindow::OnLanguageClicked()
+{
+    if (!languageTipWindow)
+        languageTipWindow = new CLanguageTipWindow;
+    languageTipWindow->ShowUnder(*change_language_);
+}
+
+void CSettingsWindow::UpdateCacheSize()
+{
+    const std::function<void(std::int64_t)> show =
+        ToWeakCallback([this](std::int64_t bytes) { more_clear_cache_->SetText(SizeText(bytes)); });
+    nbase::PostTaskToThread(uthread::FILE, [show] {
+        nbase::PostTaskToThread(uthread::UI, [show, bytes = caches::GetSize()] { show(bytes); });
+    });
+}
+
+void CSettingsWindow::OnClearCacheClicked()
+{
+    Confirm(GetHWND(), {.text = L"STRID_SURE_CLEAR_CACHE", .yes_text = L"STRING_OK", .no_text = L"STRING_CANCEL"},
+            ToWeakCallback([this] { ClearCaches(); }));
+}
+
+void CSettingsWindow::ClearCaches()
+{
+    CLocalData::GetInstance().ClearSearchHistory(); // its file goes with the caches
+    const std::function<void()> show = ToWeakCallback([this] { more_clear_cache_->SetText(L"0M >"); });
+    nbase::PostTaskToThread(uthread::FILE, [show] {
+        caches::Clear();
+        nbase::PostTaskToThread(uthread::UI, show);
+    });
+}
+
+void CSettingsWindow::OnPrivacyClicked()
+{
+    utility::system::OpenLink(GetServerConfig().web_address + "/in/art/privacy-pcvemo?ct=" +
+                              CZQClientEnvManager::GetInstance().GetChannel() + "&cv=" + ShortVersionText());
+}

@@ -43,6 +43,8 @@ std::string TrustFolder()
 
 std::vector<std::string> EngineArguments(const std::string& log_file, bool hardware_decoding)
 {
+    // "--sub-delay" counts tenths of a second: subtitles show 1.5 s after their time. The operator's files may be made
+    // for that.
     std::vector<std::string> arguments = {
         "--cr-average=10000",  "--network-caching=3000", "--no-http-forward-cookies",
         "--http-reconnect",    "--plugins-cache",        "--clock-synchro=0",

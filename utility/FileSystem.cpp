@@ -349,7 +349,8 @@ std::string FileSystem::get_url_file_ext(const std::string& url)
 
 std::wstring FileSystem::generate_file_name(const std::string& url, const std::string& suffix)
 {
-    return url.empty() ? L"" : s2ws(encrypt::md5::GetMD5(url) + suffix + "." + get_url_file_ext(url));
+    const std::string extension = get_url_file_ext(url.substr(0, url.find_first_of("?#")));
+    return url.empty() ? L"" : s2ws(encrypt::md5::GetMD5(url) + suffix + "." + extension);
 }
 
 std::wstring FileSystem::get_file_name(const std::string& path)

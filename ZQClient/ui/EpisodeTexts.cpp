@@ -12,6 +12,8 @@ std::wstring UpdatedTo(const std::wstring& count)
 
 std::wstring AllOf(const std::wstring& count)
 {
+    if (count == L"1")
+        return L"[STRID_ALBUM_ONE_EPISODE]";
     return L"[STRID_ALBUM_EPISODES_ALL_FORE]" + count + L"[STRID_ALBUM_EPISODES_ALL_BACK]";
 }
 

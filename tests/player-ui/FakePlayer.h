@@ -37,6 +37,7 @@ private:
     bool Pause(int reason) override { return Do("pause"), SetState(reason), true; }
     int GetPlayState() override { return state; }
     void PlayNext() override { Do("next"); }
+    void EpisodeListAction(int kind, int) override { Do(kind == 0 ? "skip intro" : "skip credits"); }
     bool RePlay() override { return Do("replay"), true; }
     int GetTime() override { return position; }
     void SeekTo(int ms) override { Do("seek " + std::to_string(ms / 1000)); }
@@ -61,7 +62,7 @@ private:
     }
     bool ChangeResolution(const std::string& code, int, int) override { return Do(definition = code), true; }
     std::string GetCurrentDefinition() override { return definition; }
-    std::vector<channel::SubTitleStruct> GetSubtitles() override { return subtitles; }
+    std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() override { return subtitles; }
     void SelectSubtitle(const channel::SubTitleStruct& subtitle) override { Do("subtitle " + subtitle.language); }
     bool SetSubtitleLanguage(const std::string&, int mode) override
     {

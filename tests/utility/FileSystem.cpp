@@ -127,6 +127,8 @@ TEST_CASE("Names from addresses and paths")
     CHECK(FileSystem::generate_file_name("https://h/a/b.png", "_s") ==
           s2ws(utility::encrypt::md5::GetMD5("https://h/a/b.png")) + L"_s.png");
     CHECK(FileSystem::generate_file_name("", "_s") == L"");
+    const std::string signed_url = "https://h/a/b.srt?key=a/b.c" + std::string(300, 'x');
+    CHECK(FileSystem::generate_file_name(signed_url, "") == s2ws(utility::encrypt::md5::GetMD5(signed_url)) + L".srt");
     CHECK(FileSystem::get_file_name("https://h/a/b.png") == L"b.png");
     CHECK(FileSystem::get_file_name(LR"(D:\films\a.mp4)") == L"a.mp4");
     CHECK(FileSystem::get_file_name(L"/films/a.mp4") == L"a.mp4");

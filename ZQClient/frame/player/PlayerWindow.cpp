@@ -4,7 +4,6 @@
 
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/ui/windows/WindowTools.h"
-#include "utility/FileSystem.h"
 
 CPlayerWindow* CPlayerWindow::CreatePlayerWindow()
 {
@@ -15,7 +14,7 @@ CPlayerWindow* CPlayerWindow::CreatePlayerWindow()
     CInterfaceComponent::GetInstance().Register("player", player);
 
     const CZQClientEnvManager& env = CZQClientEnvManager::GetInstance();
-    if (env.launch_mode == LAUNCH_FILE_OPEN && utility::fs::FileSystem::path_file_exists(env.file_to_open))
+    if (env.launch_mode == LAUNCH_FILE_OPEN)
         player->DoBeforePlayLocalEpisode(env.file_to_open, {});
     return player;
 }

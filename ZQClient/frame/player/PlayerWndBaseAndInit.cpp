@@ -15,6 +15,7 @@
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/pingback/PostLog.h"
+#include "ZQClient/ui/player/PlayerClick.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
@@ -156,17 +157,9 @@ bool CPlayerWndBaseAndInit::OnButtonClicked(const ui::EventArgs& args)
         SetTopmost(false);
     else if (name == L"main_feedback_btn") {
         OnFeedbackClicked();
-        SendClick("帮助反馈", "主页面操作");
+        SendPlayerClick("帮助反馈", "主页面操作");
     }
     return true;
-}
-
-void CPlayerWndBaseAndInit::SendClick(const char* button, const char* module)
-{
-    PingbackEvent2 event("UM_Event_RealplayerClick");
-    event.buttonName = button;
-    event.place = module;
-    pingback::SendButtonModularClick(event);
 }
 
 void CPlayerWndBaseAndInit::SetTopmost(bool topmost)
@@ -176,7 +169,7 @@ void CPlayerWndBaseAndInit::SetTopmost(bool topmost)
         platform::SetFocus(GetHWND());
     ShowMainFrameButton(!topmost);
     ShowTopmostButtons(topmost);
-    SendClick(topmost ? "置顶" : "取消置顶", "主页面操作");
+    SendPlayerClick(topmost ? "置顶" : "取消置顶", "主页面操作");
 }
 
 void CPlayerWndBaseAndInit::ShowTopmostButtons(bool topmost)
@@ -289,12 +282,6 @@ PlayerPlayInfo CPlayerWndBaseAndInit::GetPlayInfo()
     info.record = front_.record;
     info.definitions = front_.definitions;
     return info;
-}
-
-bool CPlayerWndBaseAndInit::StopAndQuit()
-{
-    Stop(1);
-    return true;
 }
 
 // ---- Watch progress

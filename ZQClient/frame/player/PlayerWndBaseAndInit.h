@@ -79,7 +79,6 @@ public:
     int GetPlayState() override { return play_state_; }
     PlayerPlayInfo GetPlayInfo() override;
     channel::DramaDetailStruct GetDramaDetail() override { return drama_detail_; }
-    bool StopAndQuit() override;
     int Minimize() override;
     int MinimizeAfter(int ms) override;
     bool OnButtonClicked(const ui::EventArgs& args) override;
@@ -107,8 +106,6 @@ protected:
 
     static std::int64_t NowInMs();                            // since 1970
     static std::string FileAddress(const std::wstring& path); // "file:///..."; empty when there can be none
-    // The viewer clicked a button of the player.
-    static void SendClick(const char* button, const char* module);
     // Runs the function on the UI thread after so many milliseconds, unless the window or the flag's use is over.
     void RunLater(int milliseconds, std::function<void()> function, nbase::WeakCallbackFlag* flag = nullptr);
 

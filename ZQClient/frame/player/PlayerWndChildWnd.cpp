@@ -11,6 +11,7 @@
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
+#include "ZQClient/ui/player/PlayerClick.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
@@ -68,6 +69,8 @@ bool CPlayerWndChildWnd::CreateSimplifiedCoverWindow()
     const bool created = CreateWindowLogged(*cover_, GetHWND(), L"PlayerSimplifiedCoverWindow", kChildWindowStyle,
                                             "CPlayerWndChildWnd::CreateSimplifiedCoverWindow");
     cover_window_ = created ? cover_->GetHWND() : nullptr;
+    if (created)
+        cover_->SetVolume(preferred_volume_);
     return created;
 }
 
@@ -141,8 +144,6 @@ void CPlayerWndChildWnd::ShowCoverWindow(bool show)
     if (!show)
         return cover->TogglePopup(false);
     platform::SetFocus(cover_window_);
-    if (display_mode_ != DISPLAY_MODE_SMALL_WINDOW)
-        cover->ShowDanmu();
 }
 
 // It owns the side bar, which would fall behind the player if the cover was hidden.
@@ -152,6 +153,7 @@ void CPlayerWndChildWnd::StowCover(bool stow)
     if (!cover)
         return;
     player_client_->AttachCover(stow ? nullptr : cover_window_);
+    player_small_wnd_btn_->SetVisible(!stow); // the small window has its buttons on the cover
     if (!stow)
         return RaiseSidebar();
     cover->TogglePopup(false);
@@ -243,6 +245,7 @@ void CPlayerWndChildWnd::EnableAfterModal()
 
 void CPlayerWndChildWnd::ShowSidebarArea(bool show)
 {
+    show = show && front_.record.isOnline; // of a file there is nothing to tell
     is_sidebar_hidden_ = !show;
     side_bar_client_parent_->SetVisible(show);
     side_bar_client_->SetVisible(show);
@@ -288,13 +291,19 @@ int CPlayerWndChildWnd::ShowSidebarTrailer()
 void CPlayerWndChildWnd::LoadSidebar(const channel::DramaDetailStruct& detail, const std::string& episode_id)
 {
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetNextEnabled(!front_.record.isOnline ||
-                              (detail.episodeVo.size() > 1 && detail.episodeVo.back().id != episode_id));
+        cover->SetNextEnabled(detail.episodeVo.size() > 1 && detail.episodeVo.back().id != episode_id);
     if (CPlayerSidebarWindow* sidebar = Sidebar()) {
         sidebar->SetDramaDetail(detail, episode_id);
         sidebar->Refresh();
         sidebar->SetDownloadEnabled(true);
     }
+}
+
+void CPlayerWndChildWnd::ResetSidebar()
+{
+    if (CPlayerSidebarWindow* sidebar = Sidebar())
+        sidebar->Reset();
+    LoadSidebar({}, {});
 }
 
 void CPlayerWndChildWnd::SetSimilarAlbumCollected(const std::string& album_id, int collected)
@@ -326,9 +335,9 @@ void CPlayerWndChildWnd::DoClosePlayer(bool by_viewer)
 void CPlayerWndChildWnd::ResetPlayData()
 {
     CPlayerWndInternal::ResetPlayData();
-    if (CPlayerSidebarWindow* sidebar = Sidebar())
-        sidebar->Reset();
-    LoadSidebar({}, {});
+    ResetSidebar();
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->ClearDanmu();
 }
 
 // ---- Buttons
@@ -351,7 +360,7 @@ bool CPlayerWndChildWnd::OnButtonClicked(const ui::EventArgs& args)
         {L"small_window_close", [](auto& player) { player.CloseSmallWindow(); }, nullptr},
         {L"small_window_start", [](auto& player) { player.Start(); }, "播放", small_window},
         {L"small_window_pause", [](auto& player) { player.Pause(PLAY_STATE_PAUSED); }, "暂停", small_window},
-        {L"exit_small_window", [](auto& player) { player.LeaveSmallWindowAfterTrial(); }, nullptr},
+        {L"exit_small_window", [](auto& player) { player.LeaveSmallWindow(false); }, nullptr},
     };
     if (!args.sender)
         return false;
@@ -362,7 +371,7 @@ bool CPlayerWndChildWnd::OnButtonClicked(const ui::EventArgs& args)
             continue;
         action.act(*this);
         if (action.name)
-            SendClick(action.name, action.module);
+            SendPlayerClick(action.name, action.module);
     }
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
         cover->OnMaxRestoreClick(name);
@@ -453,11 +462,8 @@ LRESULT CPlayerWndChildWnd::OnMouseMove(UINT message, WPARAM wParam, LPARAM lPar
 void CPlayerWndChildWnd::OnPlayerStateChanged(int state, const std::string&)
 {
     LOG(INFO) << "CPlayerWndChildWnd::OnPlayerStateChanged event type=" << state;
-    if (state != player::SubtitleTrackAdded)
-        return;
-    AskSubtitleTracks();
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ShowSubtitleButton(true);
+    if (state == player::SubtitleTrackAdded)
+        AskSubtitleTracks();
 }
 
 void CPlayerWndChildWnd::OnLoginStateChanged(bool signed_in)

@@ -69,6 +69,7 @@ protected:
     void HideAllWindows();
     void ShowSidebarArea(bool show); // for now; the next album comes in the display mode that the viewer chose
     void LoadSidebar(const channel::DramaDetailStruct& detail, const std::string& episode_id);
+    void ResetSidebar();
     int LeaveSmallWindow(bool closing);
 
     // ---- The end of a trial. Over the picture, in place of the cover, until the next play.
@@ -77,7 +78,7 @@ protected:
     void HideTryWatchEndWindows();
     void RequestPlayEndDiscount();
 
-    TrialEnd pending_trial_end_ = TRIAL_END_NONE; // in the small window it waits until the viewer leaves that
+    void SetPendingTrialEnd(TrialEnd kind); // in the small window it waits until the viewer leaves that
     bool is_pay_window_open_ = false;
 
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
@@ -92,7 +93,6 @@ private:
     void OnWindowPosChanged(const WINDOWPOS& position);
     bool OnKeyUp(int key);
     void EnterSmallWindowMode();
-    void LeaveSmallWindowAfterTrial();
     void CloseSmallWindow();
     void RaiseSidebar();
     void OnPlayEndDiscountResponse(const std::string& answer);
@@ -116,6 +116,7 @@ private:
     bool is_full_screen_ = false;
     int mode_before_full_screen_ = DISPLAY_MODE_NORMAL;
     Geometry geometry_before_full_screen_;
+    TrialEnd pending_trial_end_ = TRIAL_END_NONE;
     bool is_leaving_small_window_ = false;
     int mode_before_small_window_ = DISPLAY_MODE_NORMAL;
     bool was_shown_ = false;

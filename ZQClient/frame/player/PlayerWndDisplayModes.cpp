@@ -80,22 +80,20 @@ int CPlayerWndChildWnd::LeaveSmallWindow(bool closing)
     RestoreWindowFromSmallWindow();
     ShowSidebarArea(mode_before_small_window_ == DISPLAY_MODE_NORMAL);
     SetDisplayMode(mode_before_small_window_);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover()) {
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
         cover->SetSidebarShown(is_sidebar_hidden_);
-        if (!closing && cover->GetDanmuDisplayMode() != 2 && front_.record.isOnline)
-            cover->ShowDanmu();
-    }
-    return 1;
-}
 
-void CPlayerWndChildWnd::LeaveSmallWindowAfterTrial()
-{
-    LeaveSmallWindow(false);
-    const TrialEnd end = std::exchange(pending_trial_end_, TRIAL_END_NONE);
-    if (Cover())
-        Cover()->ShowExitSmallWindow(false);
+    const TrialEnd end = closing ? TRIAL_END_NONE : pending_trial_end_;
+    SetPendingTrialEnd(TRIAL_END_NONE);
     if (end == TRIAL_END_CLOSE)
         DoClosePlayer(false);
     else if (end != TRIAL_END_NONE)
         ShowTryWatchEndWindow(end);
+    return 1;
+}
+
+void CPlayerWndChildWnd::SetPendingTrialEnd(TrialEnd kind)
+{
+    if (std::exchange(pending_trial_end_, kind) != kind && Cover())
+        Cover()->ShowExitSmallWindow(kind != TRIAL_END_NONE);
 }

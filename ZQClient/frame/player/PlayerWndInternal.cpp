@@ -182,6 +182,7 @@ void CPlayerWndInternal::DoInternalPlay(const EnginePlay& play)
         engine.SetUUID(uuid);
         engine.SetMute(mute);
     });
+    SetSpeed(play.rate, 1);
 }
 
 void CPlayerWndInternal::StartPlayerKernel()
@@ -243,6 +244,8 @@ HWND CPlayerWndInternal::RetireAnchor(PlayerSide& side)
 {
     ++*side.play_number;
     side.tracks.clear();
+    side.record.addedSubtitleUrls.clear();
+    side.record.hasAddedSubtitle = false;
     side.track = side.last_track = -1;
     if (platform::IsWindow(side.anchor_window))
         side.anchor->Retire();
@@ -318,10 +321,15 @@ void CPlayerWndInternal::SwapEngines(const EnginePlay& play, bool start)
 
 // ---- Subtitles
 
+std::wstring CPlayerWndInternal::SubtitleFile(const channel::SubTitleStruct& subtitle)
+{
+    using utility::fs::FileSystem;
+    return FileSystem::get_subtitle_cache_dir() + FileSystem::generate_file_name(subtitle.subtitlingUrl, {});
+}
+
 void CPlayerWndInternal::AddSubtitleOnPLAYER(const channel::SubTitleStruct& subtitle, bool select)
 {
-    const std::wstring path = utility::fs::FileSystem::get_subtitle_cache_dir() +
-                              utility::fs::FileSystem::generate_file_name(subtitle.subtitlingUrl, {});
+    const std::wstring path = SubtitleFile(subtitle);
     const std::string address = FileAddress(path);
     if (address.empty() || !utility::fs::FileSystem::path_file_exists(path)) {
         LOG(ERROR) << "CPlayerWndInternal::AddSubtitleOnPLAYER [SUBTITLE] subtitle file not exists: "
@@ -402,6 +410,13 @@ int CPlayerWndInternal::SetSubtitleOn(bool on)
 }
 
 // ---- The window
+
+bool CPlayerWndInternal::StopAndQuit()
+{
+    Stop(1);
+    SavePreferences();
+    return true;
+}
 
 void CPlayerWndInternal::OnCloseWnd()
 {

@@ -19,6 +19,7 @@ public:
     int GetSubtitle() override { return front_.track; }
     bool IsSubtitleOn() override { return is_subtitle_on_; }
     int SetSubtitleOn(bool on) override;
+    bool StopAndQuit() override;
     void ClosePlayer() override { DoClosePlayer(false); }
     void ClosePlayerEx() override { DoClosePlayer(true); }
 
@@ -60,7 +61,8 @@ protected:
     nbase::WeakCallbackFlag back_work_; // what is done for the second stream; ends with it
     void AskVideoSize();                // into front_.video_size, soon
 
-    // The file must be in the subtitle cache.
+    static std::wstring SubtitleFile(const channel::SubTitleStruct& subtitle); // in the cache
+    // The file must be there.
     void AddSubtitleOnPLAYER(const channel::SubTitleStruct& subtitle, bool select);
     void AskSubtitleTracks(); // the event bus tells when they are there
 
@@ -85,11 +87,16 @@ protected:
         STAGE_REQUESTED = 0,
         STAGE_ADDRESS = 1,
         STAGE_FIRST_FRAME = 2,
+        STAGE_PAUSED = 4,
+        STAGE_LEFT = 6, // before its end
         STAGE_ENDED = 7,
         STAGE_STALLED = 8
     };
     void SendVideoPlayProcess(int stage, int stuck_ms = 0);
     void SendPlayError(int stage, const std::string& errors, const std::string& code);
+    void SendPlayErrors(const std::string& errors_type, const std::string& errors);
+    void SendVideoPlay(bool at_end); // once for each play that showed a picture
+    bool has_unreported_play_ = false;
 
     // The viewer's wishes for every media
     std::string preferred_definition_;

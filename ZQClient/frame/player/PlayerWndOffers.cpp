@@ -73,6 +73,7 @@ void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
 
 void CPlayerWndChildWnd::HideTryWatchEndWindows()
 {
+    SetPendingTrialEnd(TRIAL_END_NONE);
     bool was_shown = false;
     for (const TrialEndEntry& end : trial_ends_) {
         was_shown |= platform::IsWindowVisible(end.handle);

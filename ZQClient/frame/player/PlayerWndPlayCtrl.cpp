@@ -9,7 +9,6 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
-#include "ZQClient/pingback/Pingback.h"
 #include "utility/FileSystem.h"
 
 namespace {
@@ -43,6 +42,7 @@ bool CPlayerWndPlayCtrl::Pause(int reason)
         return false;
     PausePlayerKernel(reason);
     SaveHistory(true);
+    SendVideoPlayProcess(STAGE_PAUSED);
     return true;
 }
 
@@ -53,9 +53,7 @@ bool CPlayerWndPlayCtrl::Stop(int flag)
     SaveHistory(true);
     if (flag == 1)
         CLocalData::GetInstance().SavePlayHistoryAsync(true); // the client ends
-    if (front_.record.firstFrameTime != 0)
-        pingback::SendVideoPlay(drama_detail_, GetPlayInfo(), front_.record.durationMs / 1000,
-                                static_cast<int>(front_.record.playedMs / 1000), front_.record.rate);
+    SendVideoPlay(false);
     InternalStop();
     SetPlayState(PLAY_STATE_STOPPED);
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_STOPPED, 0);
@@ -165,8 +163,7 @@ void CPlayerWndPlayCtrl::LoadSubtitles()
 
     for (std::size_t i = 0; i < subtitles.size(); ++i) {
         const channel::SubTitleStruct& subtitle = subtitles[i];
-        const std::wstring path = utility::fs::FileSystem::get_subtitle_cache_dir() +
-                                  utility::fs::FileSystem::generate_file_name(subtitle.subtitlingUrl, {});
+        const std::wstring path = SubtitleFile(subtitle);
         const auto add = [this, subtitle, select = i == 0 && !off, uuid = front_.record.uuid] {
             if (front_.record.uuid == uuid)
                 AddSubtitleOnPLAYER(subtitle, select);
@@ -177,9 +174,11 @@ void CPlayerWndPlayCtrl::LoadSubtitles()
         }
         CDataCenter::GetInstance().DownloadSubtitle(
             subtitle.subtitlingUrl, subtitle.languageAbbr, path,
-            ToWeakCallback([add](bool ok, std::int64_t, const std::string&, const std::wstring&) {
+            ToWeakCallback([this, add](bool ok, std::int64_t, const std::string& language, const std::wstring&) {
                 if (ok)
                     add();
+                else
+                    SendPlayErrors("字幕下载失败", "no subtitles in " + language);
             }));
     }
 }

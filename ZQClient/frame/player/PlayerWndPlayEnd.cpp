@@ -4,7 +4,7 @@ void CPlayerWndPlayEnd::OnEpisodeEnded()
 {
     SaveHistory(true, false, 0, front_.record.durationMs);
     SetPlayState(PLAY_STATE_ENDED);
-    SendVideoPlayProcess(STAGE_ENDED);
+    SendVideoPlay(true);
     if (!PlayNextEpisode(true))
         SetPlayState(PLAY_STATE_NO_NEXT_EPISODE);
 }
@@ -34,6 +34,7 @@ bool CPlayerWndPlayEnd::RePlay()
 {
     if (front_.record.url.empty())
         return false;
+    SendVideoPlay(false);
     HideTryWatchEndWindows();
     SetPosition(0);
     PlayAgainAt(0, PLAY_STATE_REQUESTING);
@@ -53,7 +54,7 @@ bool CPlayerWndPlayEnd::RestartEpisode()
 void CPlayerWndPlayEnd::EpisodeListAction(int kind, int)
 {
     if (kind == 0)
-        SeekTo(static_cast<int>(front_.record.startMs));
+        SeekTo(GetSkipMarks().intro_end_ms);
     else if (kind == 1)
         PlayNext();
 }

@@ -1,6 +1,7 @@
 #include "ZQClient/frame/player/PlayerWndPlayStart.h"
 
 #include <algorithm>
+#include <glog/logging.h>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
@@ -9,6 +10,7 @@
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "utility/Client.h"
+#include "utility/FileSystem.h"
 #include "utility/String.h"
 #include "utility/Time.h"
 
@@ -16,6 +18,7 @@ namespace {
 
 constexpr const char* kLowestDefinition = "QUIBO_LD";
 constexpr int kNearEndMs = 10000; // who stopped there wants to see it from the start
+constexpr int kBusinessWithMarks = 9;
 
 std::string Token()
 {
@@ -76,12 +79,13 @@ void CPlayerWndPlayStart::PlayWish(const Wish& wish)
 
     const bool same_album = !drama_detail_.episodeVo.empty() && front_.record.dramaId == next.drama_id;
     Prepare(next);
-    if (same_album) {
+    if (!same_album)
+        ForgetAlbum(utility::string::s2ws(next.source.title));
+    SendVideoPlayProcess(STAGE_REQUESTED);
+    if (same_album)
         StartEpisode();
-    } else {
-        drama_detail_ = {};
+    else
         RequestDetail();
-    }
 }
 
 // Ends what plays and shows the window as it is while an episode loads.
@@ -89,6 +93,7 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
 {
     if (IsStreaming())
         SaveHistory(true);
+    SendVideoPlay(false);
     StopEngine();
 
     wish_ = wish;
@@ -101,18 +106,30 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     record.rate = record.requestedRate = wish.rate;
     record.requestedDefinition = wish.definition;
     record.isContinuousPlay = wish.is_continuous;
+    record.isTracked = record.isOnline = wish.is_online;
     record.isFullScreen = IsFullScreen();
+    play_info_ = {};
     front_.video_size = {};
     page_view_start_ms_ = utility::time::GetTickCountInMS();
-    pending_trial_end_ = TRIAL_END_NONE;
 
+    if (CPlayerSimplifiedCoverWindow* cover = Cover()) {
+        cover->ClearDanmu();
+        cover->BeginPlay(wish.is_online);
+    }
     HideTryWatchEndWindows();
     SetPosition(0);
     SetPlayState(PLAY_STATE_INIT, 0);
     if (!wish.is_continuous)
         ShowPlayerWindow(true);
     ShowInvalidPanel(false);
-    SendVideoPlayProcess(STAGE_REQUESTED);
+}
+
+void CPlayerWndPlayStart::ForgetAlbum(const std::wstring& title)
+{
+    drama_detail_ = {};
+    front_.definitions.clear();
+    ResetSidebar();
+    SetMediaTitle(title);
 }
 
 void CPlayerWndPlayStart::StopEngine()
@@ -238,8 +255,11 @@ void CPlayerWndPlayStart::OnAddress(const std::string& answer)
     play_info_ = channel::drama_parser::ParsePlay(answer);
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
     if (play_info_.mediaUrl.empty()) {
-        const bool is_kept_back = !answer.empty() && episode && episode->paidMode > 0 && !IsVip();
-        return is_kept_back ? OnNeedsMembership() : OnPlayFault(FAULT_ADDRESS, "no address of the episode");
+        // In the middle of a film, a refusal is the service's own fault.
+        const bool is_refused = !answer.empty() && front_.record.firstFrameTime == 0;
+        const bool is_kept_back = NeedsOnlyLogin() ? !play_info_.episodeId.empty()
+                                                   : is_refused && episode && episode->paidMode > 0 && !IsVip();
+        return is_kept_back ? OnKeptBack() : OnPlayFault(FAULT_ADDRESS, "no address of the episode");
     }
     PlayRecord& record = front_.record;
     record.responseTime = NowInMs();
@@ -249,7 +269,7 @@ void CPlayerWndPlayStart::OnAddress(const std::string& answer)
     record.durationMs = static_cast<int>(play_info_.totalDuration * 1000);
     const bool is_trial = play_info_.freeDuration > 0 && play_info_.freeDuration < play_info_.totalDuration;
     record.trialPosition = is_trial ? static_cast<std::uint32_t>(play_info_.freeDuration * 1000) : 0;
-    if (record.durationMs > 0 && start_ms_ > record.durationMs - kNearEndMs)
+    if (record.firstFrameTime == 0 && record.durationMs > 0 && start_ms_ > record.durationMs - kNearEndMs)
         start_ms_ = 0;
     SendVideoPlayProcess(STAGE_ADDRESS);
     GiveToEngine();
@@ -261,7 +281,8 @@ void CPlayerWndPlayStart::GiveToEngine()
     if (std::exchange(is_engine_busy_, true))
         InternalStop();
     is_starting_ = true;
-    front_.record.startMs = static_cast<std::uint32_t>(start_ms_);
+    if (!has_unreported_play_)
+        front_.record.startMs = static_cast<std::uint32_t>(start_ms_);
     front_.position_ms = start_ms_;
     DoInternalPlay(
         {.url = front_.record.url, .start_ms = start_ms_, .rate = front_.record.rate, .volume = preferred_volume_});
@@ -304,30 +325,62 @@ void CPlayerWndPlayStart::ShowInvalidPanel(bool show)
         ShowSidebar(true); // the buttons of the window are there
 }
 
+void CPlayerWndPlayStart::StopWithNotice(const std::wstring& text_id)
+{
+    Stop(0);
+    LeaveSmallWindow(false);
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->ShowNotice(text_id);
+}
+
+CPlayerSkipTip::Marks CPlayerWndPlayStart::GetSkipMarks() const
+{
+    const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
+    if (!episode || play_info_.businessType != kBusinessWithMarks)
+        return {};
+    const auto in_film = [this](std::uint32_t second) {
+        return static_cast<int>(std::min<std::int64_t>(second * std::int64_t{1000}, front_.record.durationMs));
+    };
+    return {.intro_start_ms = in_film(play_info_.introMark.markStarTimeIndex),
+            .intro_end_ms = in_film(play_info_.introMark.markEndTimeIndex),
+            .credits_start_ms = in_film(play_info_.creditsMark.markStarTimeIndex),
+            .next_episode = episode == &drama_detail_.episodeVo.back() ? 0 : episode[1].seriesNo};
+}
+
+bool CPlayerWndPlayStart::NeedsOnlyLogin() const
+{
+    const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
+    CLoginInterface* login = GetLoginInterface();
+    return episode && episode->paidMode == 0 && !(login && login->IsLoggedIn());
+}
+
 // ---- Files and addresses
 
 void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, const std::wstring& title)
 {
     const std::wstring name = title.empty() ? path.substr(path.find_last_of(L'/') + 1) : title;
-    if (const std::string address = FileAddress(path); !address.empty())
-        PlayUrl(name, address, {});
+    if (utility::fs::FileSystem::path_file_exists(path))
+        return void(PlayUrl(name, FileAddress(path), {}));
+    LOG(ERROR) << "CPlayerWndPlayStart::DoBeforePlayLocalEpisode no such file: " << utility::string::ws2s(path);
+    PrepareFile(name, {});
+    StopWithNotice(L"STRID_FILE_MISSING");
 }
 
 bool CPlayerWndPlayStart::PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source)
 {
-    drama_detail_ = {};
-    Prepare({.category = -2, .uuid = utility::uuid::GenerateGUID(), .source = source, .rate = 1.0f});
-    ResetPlayData();
-    front_.record.uuid = wish_.uuid;
+    PrepareFile(title, source);
     front_.record.url = url;
-    front_.record.isTracked = front_.record.isOnline = false;
     start_ms_ = 0;
-    SetMediaTitle(title);
-    if (display_mode_ == DISPLAY_MODE_NORMAL) {
-        ShowSidebarArea(false); // there is no album to tell about
-        if (CPlayerSimplifiedCoverWindow* cover = Cover())
-            cover->SetSidebarShown(true);
-    }
+    SendVideoPlayProcess(STAGE_REQUESTED);
     GiveToEngine();
     return true;
+}
+
+void CPlayerWndPlayStart::PrepareFile(const std::wstring& title, const PlaySourceInfo& source)
+{
+    if (IsFullScreen())
+        ShowSidebar(false);
+    Prepare(
+        {.category = -2, .uuid = utility::uuid::GenerateGUID(), .source = source, .rate = 1.0f, .is_online = false});
+    ForgetAlbum(title);
 }

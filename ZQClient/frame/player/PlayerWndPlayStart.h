@@ -2,6 +2,7 @@
 
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/frame/player/PlayerWndPlayCtrl.h"
+#include "ZQClient/ui/player/PlayerSkipTip.h"
 
 // From a click to the stream: the details of the album, the address of the episode, the engine. A new wish makes the
 // answers to the one before void.
@@ -36,6 +37,7 @@ protected:
         float rate = 0;
         std::string definition;
         bool is_continuous = false; // follows another episode without a click
+        bool is_online = true;      // else a file or an address that came from elsewhere
     };
     void PlayWish(const Wish& wish);
     void StartEpisode(); // the wish's, of the album that is loaded
@@ -46,12 +48,15 @@ protected:
     // What kept an episode from starting or going on. The layer above decides about another try.
     enum Fault { FAULT_DETAIL = 1, FAULT_ADDRESS = 2, FAULT_STREAM = 6, FAULT_STALL = 9 };
     virtual void OnPlayFault(Fault fault, const std::string& errors) = 0;
-    virtual void OnStreamStarting() = 0;  // the engine has its address
-    virtual void OnNeedsMembership() = 0; // the service keeps the address from this viewer
+    virtual void OnStreamStarting() = 0; // the engine has its address
+    virtual void OnKeptBack() = 0;       // the service keeps the address from this viewer
     void StopEngine();
 
     // Covers the picture when nothing can be played, and offers another try.
     void ShowInvalidPanel(bool show);
+    void StopWithNotice(const std::wstring& text_id); // where another try would not help
+    CPlayerSkipTip::Marks GetSkipMarks() const;
+    bool NeedsOnlyLogin() const; // the episode is free, but nobody is signed in
     const channel::EpisodeStruct* FindEpisode(const std::string& id) const; // of the album that is loaded
     std::string ChooseDefinition(const channel::EpisodeStruct& episode) const;
     void AskForAddress(const std::string& definition, std::function<void(const std::string& answer)> callback);
@@ -63,6 +68,8 @@ protected:
 
 private:
     void Prepare(const Wish& wish);
+    void ForgetAlbum(const std::wstring& title);
+    void PrepareFile(const std::wstring& title, const PlaySourceInfo& source);
     void RequestDetail();
     void OnDetail(const std::string& answer);
     void ShowAlbum();

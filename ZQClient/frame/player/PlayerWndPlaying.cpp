@@ -1,5 +1,6 @@
 #include "ZQClient/frame/player/PlayerWndPlaying.h"
 
+#include <algorithm>
 #include <array>
 #include <glog/logging.h>
 
@@ -19,7 +20,9 @@ constexpr int kStalledAfterMs = 8000;
 constexpr int kSaveEveryMs = 5000;
 constexpr int kEndToleranceMs = 5000;   // an end that comes earlier is a stream that broke off
 constexpr int kRecoveredAfterMs = 3000; // of film
-constexpr std::array kRetryAfterMs{200, 1000, 3000};
+constexpr int kNoticedStallMs = 2000;
+constexpr std::array kRetryAfterMs{200, 1000, 3000}; // the last one again and again
+constexpr int kPatienceMs = 45000;                   // of a viewer who is in the middle of watching
 
 } // namespace
 
@@ -68,6 +71,19 @@ LRESULT CPlayerWndPlaying::HandleMessage(UINT message, WPARAM wParam, LPARAM lPa
 
 // ---- Progress
 
+void CPlayerWndPlaying::ResetPlayRecord()
+{
+    CPlayerWndPlayStart::ResetPlayRecord();
+    tries_ = 0;
+}
+
+void CPlayerWndPlaying::SetPlayState(int state, int sub_state)
+{
+    if (state == PLAY_STATE_PLAYING && play_state_ != PLAY_STATE_PLAYING)
+        last_time_ms_ = utility::time::GetTickCountInMS(); // a pause is neither watched nor a stall
+    CPlayerWndPlayStart::SetPlayState(state, sub_state);
+}
+
 void CPlayerWndPlaying::OnStreamStarting()
 {
     last_progress_ms_ = utility::time::GetTickCountInMS();
@@ -82,9 +98,11 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     if (record.durationMs < 1)
         record.durationMs = duration_ms;
     const std::uint64_t now = utility::time::GetTickCountInMS();
+    if (is_starting_ ? tries_ > 0 : play_state_ == PLAY_STATE_PLAYING)
+        ReportStall();
     if (std::exchange(is_starting_, false))
         OnFirstFrame();
-    else if (play_state_ == PLAY_STATE_PLAYING)
+    else if (play_state_ == PLAY_STATE_PLAYING && now - last_time_ms_ < kNoticedStallMs)
         record.playedMs += now - last_time_ms_;
     last_time_ms_ = last_progress_ms_ = now;
     SetPosition(position_ms);
@@ -106,11 +124,25 @@ void CPlayerWndPlaying::OnFirstFrame()
     LOG(INFO) << "CPlayerWndPlaying::OnFirstFrame [PLAY] episode " << front_.record.episodeId;
     if (front_.record.firstFrameTime == 0)
         front_.record.firstFrameTime = NowInMs();
+    has_unreported_play_ = true;
     SetPlayState(PLAY_STATE_FIRST_POSITION);
     SetPlayState(PLAY_STATE_PLAYING, 0);
     SendVideoPlayProcess(STAGE_FIRST_FRAME);
     AskVideoSize();
     LoadSubtitles();
+    if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && front_.record.isOnline) {
+        cover->SetSkipMarks(GetSkipMarks());
+        cover->LoadDanmu(front_.record.dramaId, front_.record.episodeId);
+    }
+}
+
+void CPlayerWndPlaying::ReportStall()
+{
+    const std::uint64_t now = utility::time::GetTickCountInMS();
+    if (!has_unreported_play_ || now - last_time_ms_ < kNoticedStallMs)
+        return;
+    LOG(INFO) << "CPlayerWndPlaying::ReportStall [PLAY] the picture stood for " << now - last_time_ms_ << " ms";
+    SendVideoPlayProcess(STAGE_STALLED, static_cast<int>(now - last_time_ms_));
 }
 
 void CPlayerWndPlaying::OnBuffering(int hundredths)
@@ -143,7 +175,10 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
         return;
     if (state == player::Failed)
         OnPlayFault(FAULT_STREAM, error);
-    else if (state == player::Ended && front_.position_ms < front_.record.durationMs - kEndToleranceMs)
+    else if (state == player::Ended && is_starting_ && front_.record.firstFrameTime == 0)
+        OnPlayFault(FAULT_STREAM, "the stream ended without a picture");
+    else if (state == player::Ended && front_.record.isOnline &&
+             front_.position_ms < front_.record.durationMs - kEndToleranceMs)
         OnPlayFault(FAULT_STREAM, "the stream ended too early");
     else if (state == player::Ended)
         OnEpisodeEnded();
@@ -153,21 +188,45 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
 {
     LOG(ERROR) << "CPlayerWndPlaying::OnPlayFault [PLAY] fault " << fault << " try " << tries_ << ": " << errors;
     SendPlayError(fault, errors, std::to_string(fault));
+    if (!front_.record.isOnline)
+        return StopWithNotice(L"STRID_FILE_UNPLAYABLE");
+    if (tries_ == 0) {
+        first_fault_ms_ = utility::time::GetTickCountInMS();
+        SendPlayErrors(fault == FAULT_DETAIL    ? "详情接口错误"
+                       : fault == FAULT_ADDRESS ? "播放接口错误"
+                       : fault == FAULT_STALL   ? "播放卡顿"
+                                                : "播放器错误",
+                       errors);
+    }
     is_starting_ = false;
     fault_position_ms_ = front_.position_ms;
-    if (tries_ >= static_cast<int>(kRetryAfterMs.size())) {
-        SaveHistory(false);
-        StopEngine();
-        SetPlayState(PLAY_STATE_STALLED_OUT);
-        return ShowInvalidPanel(true);
-    }
+    if (!MayTryAgain())
+        return GiveUp();
     const int state = fault == FAULT_STALL ? PLAY_STATE_REPLAY_AFTER_LAG : PLAY_STATE_ERROR_RETRY;
     SetPlayState(state);
     request_.Cancel();
     const bool had_stream = fault == FAULT_STREAM || fault == FAULT_STALL;
     RunLater(
-        kRetryAfterMs[static_cast<std::size_t>(tries_++)],
+        kRetryAfterMs[std::min(static_cast<std::size_t>(tries_++), kRetryAfterMs.size() - 1)],
         [this, state, had_stream] { had_stream ? PlayAgainAt(fault_position_ms_, state) : RetryStart(); }, &request_);
+}
+
+// Who has just clicked wants to know soon that it does not work; who is watching wants the film to go on.
+bool CPlayerWndPlaying::MayTryAgain() const
+{
+    const bool is_watching = front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
+    return tries_ < std::ssize(kRetryAfterMs) ||
+           (is_watching && utility::time::GetTickCountInMS() - first_fault_ms_ < kPatienceMs);
+}
+
+void CPlayerWndPlaying::GiveUp()
+{
+    ReportStall();
+    last_time_ms_ = utility::time::GetTickCountInMS();
+    SaveHistory(false);
+    StopEngine();
+    SetPlayState(PLAY_STATE_STALLED_OUT);
+    ShowInvalidPanel(true);
 }
 
 void CPlayerWndPlaying::TryPlayAfterFault(int)
@@ -180,24 +239,23 @@ void CPlayerWndPlaying::TryPlayAfterFault(int)
 
 void CPlayerWndPlaying::EndTrial()
 {
-    const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
-    const TrialEnd end = !episode || episode->paidMode > 0 ? TRIAL_END_VIP : TRIAL_END_LOGIN;
+    const TrialEnd end = NeedsOnlyLogin() ? TRIAL_END_LOGIN : TRIAL_END_VIP;
     const int state = end == TRIAL_END_VIP ? PLAY_STATE_PAUSED_FOR_VIP : PLAY_STATE_PAUSED_FOR_LOGIN;
     SetPlayState(state);
     PausePlayerKernel(state);
     SaveHistory(true);
-    if (display_mode_ != DISPLAY_MODE_SMALL_WINDOW)
-        return ShowTryWatchEndWindow(end);
-    pending_trial_end_ = end;
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ShowExitSmallWindow(true);
+    if (display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
+        SetPendingTrialEnd(end);
+    else
+        ShowTryWatchEndWindow(end);
 }
 
-void CPlayerWndPlaying::OnNeedsMembership()
+void CPlayerWndPlaying::OnKeptBack()
 {
-    SetPlayState(PLAY_STATE_NEXT_NEEDS_VIP);
+    const bool needs_login = NeedsOnlyLogin();
+    SetPlayState(needs_login ? PLAY_STATE_NEXT_NEEDS_LOGIN : PLAY_STATE_NEXT_NEEDS_VIP);
     LeaveSmallWindow(false);
-    ShowTryWatchEndWindow(TRIAL_END_VIP);
+    ShowTryWatchEndWindow(needs_login ? TRIAL_END_LOGIN : TRIAL_END_VIP);
 }
 
 void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
@@ -207,10 +265,16 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
     const bool is_vip = signed_in && login && login->IsVip();
     if (CPlayerSidebarWindow* sidebar = Sidebar())
         sidebar->SetVipState(is_vip);
-    if (!is_vip)
+    if (!signed_in)
         return;
-    if (play_state_ == PLAY_STATE_PAUSED_FOR_VIP || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)
-        Start();
-    else if (play_state_ == PLAY_STATE_NEXT_NEEDS_VIP)
+    if (play_state_ == PLAY_STATE_NEXT_NEEDS_LOGIN || (is_vip && play_state_ == PLAY_STATE_NEXT_NEEDS_VIP)) {
         RestartEpisode();
+    } else if (is_vip && (play_state_ == PLAY_STATE_PAUSED_FOR_VIP || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)) {
+        Start();
+    } else if (const int limit = GetTryWatchLimit();
+               play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN && limit > 0 && front_.position_ms >= limit) {
+        // Only the service knows how much this viewer may watch.
+        HideTryWatchEndWindows();
+        PlayAgainAt(front_.position_ms, PLAY_STATE_REQUESTING);
+    }
 }

@@ -3,7 +3,7 @@
 #include "ZQClient/frame/player/PlayerWndPlayStart.h"
 
 // What happens while an episode plays. A stream that stands still, breaks off or whose address has expired gets a new
-// address and goes on at the same place; after some tries in vain a panel offers another one.
+// address and goes on at the same place; when the tries are in vain, a panel offers another one.
 class CPlayerWndPlaying : public CPlayerWndPlayStart {
 public:
     void TryPlayAfterFault(int flag) override;
@@ -13,7 +13,9 @@ protected:
     void OnPlayerStateChanged(int state, const std::string& error) override;
     void OnPlayFault(Fault fault, const std::string& errors) override;
     void OnStreamStarting() override;
-    void OnNeedsMembership() override;
+    void OnKeptBack() override;
+    void SetPlayState(int state, int sub_state = -1) override;
+    void ResetPlayRecord() override;
     void OnLoginStateChanged(bool signed_in) override;
     void ChangeDefinition() override;
     virtual void OnEpisodeEnded() = 0;
@@ -27,6 +29,9 @@ private:
     void OnBuffering(int hundredths);
     void OnFirstFrame();
     void CheckProgress(); // once a second
+    void ReportStall();   // when the picture has stood still for a while
+    bool MayTryAgain() const;
+    void GiveUp();
     void EndTrial();
 
     // ---- Another quality: a second engine gets as far as this one, and takes over without a gap.
@@ -37,7 +42,8 @@ private:
     int PositionNow() const;        // the engine tells it four times a second
 
     int fault_position_ms_ = 0;
-    std::uint64_t last_progress_ms_ = 0; // of utility::time::GetTickCountInMS, as the next two
+    std::uint64_t last_progress_ms_ = 0; // of utility::time::GetTickCountInMS, as the next ones
+    std::uint64_t first_fault_ms_ = 0;
     std::uint64_t last_save_ms_ = 0;
     std::uint64_t last_time_ms_ = 0;
 };

@@ -102,3 +102,23 @@ void CPlayerWndInternal::SendPlayError(int stage, const std::string& errors, con
     pingback::WriteErrorFields(fields, event);
     pingback::post_log(fields);
 }
+
+void CPlayerWndInternal::SendPlayErrors(const std::string& errors_type, const std::string& errors)
+{
+    constexpr int while_starting = 4;
+    constexpr int while_playing = 5;
+    pingback::SendPlayErrors(front_.record.firstFrameTime == 0 ? while_starting : while_playing, drama_detail_,
+                             front_.record, errors_type, errors);
+}
+
+void CPlayerWndInternal::SendVideoPlay(bool at_end)
+{
+    if (!std::exchange(has_unreported_play_, false))
+        return;
+    SendVideoPlayProcess(at_end ? STAGE_ENDED : STAGE_LEFT);
+    PlayRecord& record = front_.record;
+    const int total = record.durationMs / 1000;
+    const int played = at_end ? total : std::min(static_cast<int>(record.playedMs / 1000), total);
+    pingback::SendVideoPlay(drama_detail_, GetPlayInfo(), total, played, record.rate);
+    record.playedMs = 0;
+}

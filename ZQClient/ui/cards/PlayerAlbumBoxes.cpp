@@ -18,6 +18,8 @@ void CPlayerAlbumBox::ShowDrama(const Drama& drama, const std::string& picture)
     album_.title = utility::string::s2ws(drama.name);
     album_.imageUrl = picture;
     title_->SetText(album_.title);
+    title_->SetToolTipText(album_.title);
+    title_->SetAutoToolTip(true);
     SetExtraInfo({drama.resourceStatus, drama.resourceNum, -1, drama.cornerInfoList, -1});
     HandlePosterImage();
 }

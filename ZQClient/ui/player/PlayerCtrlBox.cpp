@@ -6,7 +6,10 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "ZQClient/ui/player/DanmuTracks.h"
+#include "ZQClient/ui/player/PlayerClick.h"
 #include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"
 #include "utility/String.h"
@@ -39,6 +42,22 @@ std::wstring NameOf(const channel::DefinitionStruct& definition)
     return utility::string::s2ws(definition.description.empty() ? definition.code : definition.description);
 }
 
+void SendBarClick(const char* button)
+{
+    SendPlayerClick(button, "播放控制栏");
+}
+
+// In the order of the album's details; the engine has the viewer's language first.
+std::vector<channel::SubTitleStruct> LoadedSubtitles(CPlayerInterface& player)
+{
+    const std::vector<channel::SubTitleStruct> all = player.GetPlayInfo().record.subtitles;
+    std::vector<channel::SubTitleStruct> loaded = player.GetPlayerSubtitleList();
+    std::ranges::stable_sort(loaded, {}, [&all](const channel::SubTitleStruct& subtitle) {
+        return std::ranges::find(all, subtitle.subtitlingUrl, &channel::SubTitleStruct::subtitlingUrl);
+    });
+    return loaded;
+}
+
 // On its way to playing counts, so that the viewer can stop it.
 bool IsRunning(int state)
 {
@@ -68,6 +87,7 @@ bool CPlayerCtrlBox::Attach()
                           {L"volume_ctrl", volume_},
                           {L"time_now", time_now_},
                           {L"time_all", time_all_},
+                          {L"danmu_ctrl", danmu_},
                           {L"subtitle_box", subtitle_},
                           {L"speed_ctrl", speed_},
                           {L"definition_ctrl", definition_},
@@ -92,12 +112,18 @@ bool CPlayerCtrlBox::Attach()
     on(seek_bar_, ui::EventType::ValueChange, [this](ui::EventArgs&) { OnSeekBar(!seek_bar_->IsDragged()); });
     on(seek_bar_, ui::EventType::MouseMove, [this](ui::EventArgs& event) { ShowSeekTime(event.mouse_point); });
     on(seek_bar_, ui::EventType::MouseLeave, [this](ui::EventArgs&) { seek_time_->SetVisible(false); });
-    on_click(play_, TogglePlay);
+    on_click(play_, [] {
+        CPlayerInterface* player = GetPlayerInterface();
+        SendBarClick(player && IsRunning(player->GetPlayState()) ? "暂停" : "播放");
+        TogglePlay();
+    });
     on_click(next_, [] {
+        SendBarClick("下一集");
         if (CPlayerInterface* player = GetPlayerInterface())
             player->PlayNext();
     });
     on_click(volume_, [] {
+        SendBarClick("静音");
         if (CPlayerInterface* player = GetPlayerInterface())
             player->SetMute(!player->IsMute());
     });
@@ -109,20 +135,29 @@ bool CPlayerCtrlBox::Attach()
         if (CPlayerInterface* player = GetPlayerInterface())
             player->SetVolume(static_cast<int>(std::lround(volume_slider_->GetValue())));
     });
+    on_click(danmu_, StepDanmuSwitch);
     on_click(subtitle_, [this] {
+        SendBarClick("字幕");
         FillSubtitles();
         TogglePopup(*subtitle_popup_, *subtitle_);
     });
     on_click(speed_, [this] {
+        SendBarClick("倍速");
         FillSpeeds();
         TogglePopup(*speed_popup_, *speed_);
     });
     on_click(definition_, [this] {
+        SendBarClick("清晰度");
         FillDefinitions();
         TogglePopup(*definition_popup_, *definition_);
     });
-    on_click(full_screen_, ToggleFullScreen);
+    on_click(full_screen_, [] {
+        CPlayerInterface* player = GetPlayerInterface();
+        SendBarClick(player && player->IsFullScreen() ? "退出全屏" : "全屏");
+        ToggleFullScreen();
+    });
 
+    ShowDanmuSwitch();
     ShowSpeed(1);
     ShowPlayState(PLAY_STATE_INIT);
     ListenToPlayer();
@@ -142,9 +177,10 @@ void CPlayerCtrlBox::ListenToPlayer()
     listen(EVENT_ID_PLAY_SPEED_CHANGED,
            [this](std::intptr_t value) { ShowSpeed(static_cast<float>(value & 0xFFFF) / 100); });
     listen(EVENT_ID_PLAY_STARTED, [this](std::intptr_t) { ShowDefinition(); });
+    listen(EVENT_ID_DANMU_SWITCH_CHANGED, [this](std::intptr_t) { ShowDanmuSwitch(); });
     listen(EVENT_ID_SUBTITLES_CHANGED, [this](std::intptr_t) {
         CPlayerInterface* player = GetPlayerInterface();
-        ShowSubtitleButton(player && !player->GetSubtitles().empty());
+        ShowSubtitleButton(player && !player->GetPlayerSubtitleList().empty());
     });
 }
 
@@ -160,6 +196,12 @@ void CPlayerCtrlBox::ShowPlayState(int state)
 void CPlayerCtrlBox::ShowSpeed(float speed)
 {
     speed_->SetText(FormatSpeed(speed));
+}
+
+void CPlayerCtrlBox::ShowDanmuSwitch()
+{
+    constexpr const wchar_t* looks[] = {L"ctrl_danmu_all", L"ctrl_danmu_selection", L"ctrl_danmu_off"};
+    danmu_->ApplyClass(looks[GetDanmuSetting()]);
 }
 
 void CPlayerCtrlBox::ShowDefinition()
@@ -212,6 +254,12 @@ void CPlayerCtrlBox::ShowSubtitleButton(bool show)
         subtitle_->SetVisible(show);
 }
 
+void CPlayerCtrlBox::ShowDanmuButton(bool show)
+{
+    if (danmu_)
+        danmu_->SetVisible(show);
+}
+
 void CPlayerCtrlBox::SetFullScreen(bool full_screen)
 {
     if (full_screen_)
@@ -254,14 +302,25 @@ void CPlayerCtrlBox::ToggleFullScreen()
         player->EnterFullScreen();
 }
 
+void CPlayerCtrlBox::StepDanmuSwitch()
+{
+    SendBarClick("弹幕");
+    env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
+    settings.danmu.danmu_switch = (GetDanmuSetting() + 1) % (DANMU_OFF + 1);
+    CZQClientEnvManager::GetInstance().SaveSettings(settings);
+    CEventBus::Instance().NotifyNumber(EVENT_ID_DANMU_SWITCH_CHANGED, settings.danmu.danmu_switch);
+}
+
 bool CPlayerCtrlBox::OnSeekBar(bool let_go)
 {
     const int position = static_cast<int>(seek_bar_->GetValue());
     shown_second_ = position / 1000;
     time_now_->SetText(FormatTime(position));
     CPlayerInterface* player = GetPlayerInterface();
-    if (let_go && player)
+    if (let_go && player) {
+        SendBarClick("进度条");
         player->SeekTo(position);
+    }
     return true;
 }
 
@@ -357,7 +416,7 @@ void CPlayerCtrlBox::FillSubtitles()
         player->SetSubtitleLanguage({}, SUBTITLE_OFF);
         player->SetSubtitleOn(false);
     });
-    const auto subtitles = player->GetSubtitles();
+    const auto subtitles = LoadedSubtitles(*player);
     const std::string wanted = player->GetSubtitleLanguage();
     // Without the wanted one the first is shown.
     auto shown = std::ranges::find(subtitles, wanted, &channel::SubTitleStruct::language);
@@ -366,7 +425,7 @@ void CPlayerCtrlBox::FillSubtitles()
     for (const channel::SubTitleStruct& subtitle : subtitles)
         AddChoice(*subtitle_popup_, utility::string::s2ws(subtitle.language), !is_off && &subtitle == &*shown,
                   [player, language = subtitle.language] {
-                      const auto now = player->GetSubtitles();
+                      const auto now = player->GetPlayerSubtitleList();
                       const auto chosen = std::ranges::find(now, language, &channel::SubTitleStruct::language);
                       if (chosen == now.end())
                           return;

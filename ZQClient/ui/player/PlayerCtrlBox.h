@@ -19,6 +19,7 @@ public:
     void SetVolume(int volume);
     void SetNextEnabled(bool enabled);
     void ShowSubtitleButton(bool show);
+    void ShowDanmuButton(bool show);
     void SetFullScreen(bool full_screen);
     void ShowBar(bool show);
 
@@ -34,8 +35,10 @@ private:
     void ListenToPlayer();
     void ShowPlayState(int state);
     void ShowSpeed(float speed);
+    void ShowDanmuSwitch();
     void ShowDefinition();
 
+    static void StepDanmuSwitch();
     bool OnSeekBar(bool let_go);
     void ShowSeekTime(ui::CPoint mouse);
     void PlaceOver(ui::Control& control, int middle, int bottom); // inside the box
@@ -56,6 +59,7 @@ private:
     ui::Button* volume_ = nullptr;
     ui::Label* time_now_ = nullptr;
     ui::Label* time_all_ = nullptr;
+    ui::Button* danmu_ = nullptr;
     ui::Button* subtitle_ = nullptr;
     ui::Button* speed_ = nullptr;
     ui::Button* definition_ = nullptr;

@@ -4,7 +4,6 @@
 
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
-#include "uikit/core/UiResources.h"
 #include "utility/String.h"
 
 namespace {
@@ -81,10 +80,7 @@ void CPlayerSelectorTopBox::SetShortDesc(const std::wstring& text)
 {
     if (!short_desc_)
         return;
-    if (text.size() <= kMostCharacters)
-        return short_desc_->SetText(text);
-    const std::wstring begin = text.substr(0, kMostCharacters);
-    short_desc_->SetText(ui::UiResources::IsRightToLeft() ? L"..." + begin : begin + L"...");
+    short_desc_->SetText(text.size() <= kMostCharacters ? text : text.substr(0, kMostCharacters) + L"...");
 }
 
 void CPlayerSelectorTopBox::Reset()

@@ -22,7 +22,7 @@ void CPlayerSimplCvrFullScreenWnd::AttachHandlers()
 void CPlayerSimplCvrFullScreenWnd::UpdateMode()
 {
     CPlayerSimplCvrNormalWnd::UpdateMode();
-    episodes_->SetVisible(display_mode_ == DISPLAY_MODE_FULL_SCREEN);
+    episodes_->SetVisible(display_mode_ == DISPLAY_MODE_FULL_SCREEN && is_online_);
 }
 
 bool CPlayerSimplCvrFullScreenWnd::MustKeepBars() const

@@ -2,7 +2,7 @@
 
 std::vector<SkinPart> CPlayerSimplCvrNormalWnd::GetParts()
 {
-    std::vector<SkinPart> parts = CPlayerSimplCvrWndPlayCtrl::GetParts();
+    std::vector<SkinPart> parts = CPlayerSimplCvrDanmuWnd::GetParts();
     parts.insert(parts.end(), {{L"show_side_bar_btn", show_sidebar_},
                                {L"hide_side_bar_btn", hide_sidebar_},
                                {L"wnd_op_btn_box", window_buttons_},
@@ -14,7 +14,7 @@ std::vector<SkinPart> CPlayerSimplCvrNormalWnd::GetParts()
 
 void CPlayerSimplCvrNormalWnd::AttachHandlers()
 {
-    CPlayerSimplCvrWndPlayCtrl::AttachHandlers();
+    CPlayerSimplCvrDanmuWnd::AttachHandlers();
     for (ui::Button* button : {small_window_, minimize_, close_})
         SendToPlayer(button);
     for (const bool show : {true, false})
@@ -33,9 +33,9 @@ void CPlayerSimplCvrNormalWnd::SetSidebarShown(bool sidebar_hidden)
 
 void CPlayerSimplCvrNormalWnd::UpdateMode()
 {
-    CPlayerSimplCvrWndPlayCtrl::UpdateMode();
+    CPlayerSimplCvrDanmuWnd::UpdateMode();
     const bool is_normal = display_mode_ == DISPLAY_MODE_NORMAL || display_mode_ == DISPLAY_MODE_NO_SIDEBAR;
-    show_sidebar_->SetVisible(is_normal && is_sidebar_hidden_);
-    hide_sidebar_->SetVisible(is_normal && !is_sidebar_hidden_);
+    show_sidebar_->SetVisible(is_normal && is_online_ && is_sidebar_hidden_);
+    hide_sidebar_->SetVisible(is_normal && is_online_ && !is_sidebar_hidden_);
     window_buttons_->SetVisible(is_normal && is_sidebar_hidden_);
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "ZQClient/frame/player/cover/PlayerSimplCvrWndPlayCtrl.h"
+#include "ZQClient/frame/player/cover/PlayerSimplCvrDanmuWnd.h"
 
 // In the player's own window: the buttons that show and hide the side bar. While that is hidden, its buttons of the
 // window are here.
-class CPlayerSimplCvrNormalWnd : public CPlayerSimplCvrWndPlayCtrl {
+class CPlayerSimplCvrNormalWnd : public CPlayerSimplCvrDanmuWnd {
 public:
     void SetSidebarShown(bool sidebar_hidden);
 

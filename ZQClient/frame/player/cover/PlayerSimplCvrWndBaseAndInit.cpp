@@ -1,5 +1,6 @@
 #include "ZQClient/frame/player/cover/PlayerSimplCvrWndBaseAndInit.h"
 
+#include "ZQClient/ui/player/PlayerSkipTip.h"
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/window/Window.h"
@@ -25,6 +26,8 @@ ui::Control* CPlayerSimplCvrWndBaseAndInit::CreateControl(const std::wstring& na
         return new CPlayerCtrlBox;
     if (name == L"PlayerSeekBar")
         return new CPlayerSeekBar;
+    if (name == L"PlayerSkipTip")
+        return new CPlayerSkipTip;
     return CreateSharedControl(name);
 }
 

@@ -13,6 +13,7 @@
 //
 //     CPlayerSimplCvrWndBaseAndInit  the window, its title line, and when all of it hides
 //     CPlayerSimplCvrWndPlayCtrl     the controls, the keys, the tips
+//     CPlayerSimplCvrDanmuWnd        the bullet comments
 //     CPlayerSimplCvrNormalWnd       the buttons of the side bar, and the window's own while that is hidden
 //     CPlayerSimplCvrFullScreenWnd   the side bar over the full screen
 //     CPlayerSimplCvrSmallWnd        the few buttons of the small window

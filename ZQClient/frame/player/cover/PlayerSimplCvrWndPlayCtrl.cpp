@@ -26,6 +26,9 @@ std::vector<SkinPart> CPlayerSimplCvrWndPlayCtrl::GetParts()
                                {L"player_vip_good_tip_text", vip_tip_text_},
                                {L"player_vip_good_tip_open", vip_tip_open_},
                                {L"player_vip_good_tip_close", vip_tip_close_},
+                               {L"skip_tip", skip_tip_},
+                               {L"notice_box", notice_},
+                               {L"notice_text", notice_text_},
                                {L"speed_tip", speed_tip_},
                                {L"speed_tip_text", speed_tip_text_}});
     return parts;
@@ -33,7 +36,7 @@ std::vector<SkinPart> CPlayerSimplCvrWndPlayCtrl::GetParts()
 
 void CPlayerSimplCvrWndPlayCtrl::AttachHandlers()
 {
-    is_complete_ = controls_->Attach();
+    is_complete_ = controls_->Attach() && skip_tip_->Attach();
     CPlayerSimplCvrWndBaseAndInit::AttachHandlers();
     AttachClick(vip_tip_open_, [this] {
         HideTipAnimated();
@@ -52,7 +55,8 @@ void CPlayerSimplCvrWndPlayCtrl::UpdateMode()
     CPlayerSimplCvrWndBaseAndInit::UpdateMode();
     const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
     controls_->SetFullScreen(display_mode_ == DISPLAY_MODE_FULL_SCREEN);
-    controls_->SetVisible(!is_small);
+    controls_->SetVisible(!is_small && !notice_->IsOwnVisible());
+    skip_tip_->SetAllowed(!is_small);
     TogglePopup(false); // its button is elsewhere now
     if (!is_small)
         return;
@@ -69,7 +73,7 @@ void CPlayerSimplCvrWndPlayCtrl::ShowBars(bool show)
 // A control that has the focus belongs to who works with the keys.
 bool CPlayerSimplCvrWndPlayCtrl::MustKeepBars() const
 {
-    return GetFocusControl() || (controls_->IsInUse() && IsMouseOverWindow(GetHWND()));
+    return GetFocusControl() || notice_->IsOwnVisible() || (controls_->IsInUse() && IsMouseOverWindow(GetHWND()));
 }
 
 void CPlayerSimplCvrWndPlayCtrl::OnMouseMoved()
@@ -79,10 +83,40 @@ void CPlayerSimplCvrWndPlayCtrl::OnMouseMoved()
 
 // ---- What the player tells
 
+void CPlayerSimplCvrWndPlayCtrl::BeginPlay(bool is_online)
+{
+    is_online_ = is_online;
+    if (!is_complete_)
+        return;
+    notice_->SetVisible(false);
+    skip_tip_->SetMarks({});
+    controls_->ShowSubtitleButton(false);
+    controls_->ShowDanmuButton(is_online);
+    UpdateMode();
+}
+
+void CPlayerSimplCvrWndPlayCtrl::ShowNotice(const std::wstring& text_id)
+{
+    if (!is_complete_)
+        return;
+    notice_text_->SetTextId(text_id);
+    notice_->SetVisible(true);
+    UpdateMode();
+    WakeBars();
+}
+
 void CPlayerSimplCvrWndPlayCtrl::SetPosition(int position_ms, int duration_ms)
 {
+    if (!is_complete_)
+        return;
+    controls_->SetPosition(position_ms, duration_ms);
+    skip_tip_->SetPosition(position_ms);
+}
+
+void CPlayerSimplCvrWndPlayCtrl::SetSkipMarks(const CPlayerSkipTip::Marks& marks)
+{
     if (is_complete_)
-        controls_->SetPosition(position_ms, duration_ms);
+        skip_tip_->SetMarks(marks);
 }
 
 void CPlayerSimplCvrWndPlayCtrl::SetVolume(int volume)
@@ -95,12 +129,6 @@ void CPlayerSimplCvrWndPlayCtrl::SetNextEnabled(bool enabled)
 {
     if (is_complete_)
         controls_->SetNextEnabled(enabled);
-}
-
-void CPlayerSimplCvrWndPlayCtrl::ShowSubtitleButton(bool show)
-{
-    if (is_complete_)
-        controls_->ShowSubtitleButton(show);
 }
 
 void CPlayerSimplCvrWndPlayCtrl::TogglePopup(bool show)

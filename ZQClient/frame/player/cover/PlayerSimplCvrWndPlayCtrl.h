@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZQClient/frame/player/cover/PlayerSimplCvrWndBaseAndInit.h"
+#include "ZQClient/ui/player/PlayerSkipTip.h"
 
 namespace pay {
 struct FavorableVipGoods;
@@ -9,10 +10,13 @@ struct FavorableVipGoods;
 // The controls, the keys and the tips.
 class CPlayerSimplCvrWndPlayCtrl : public CPlayerSimplCvrWndBaseAndInit {
 public:
-    void SetPosition(int position_ms, int duration_ms); // some times a second while it plays
+    // Something else is about to play. A file has no side bar and no bullet comments.
+    void BeginPlay(bool is_online);
+    void ShowNotice(const std::wstring& text_id);               // why nothing plays, until the next play
+    virtual void SetPosition(int position_ms, int duration_ms); // some times a second while it plays
+    void SetSkipMarks(const CPlayerSkipTip::Marks& marks);
     void SetVolume(int volume);
     void SetNextEnabled(bool enabled);
-    void ShowSubtitleButton(bool show);
     void TogglePopup(bool show); // false closes the list that is open
 
     enum Tip { TIP_VIP = 0, TIP_LOGIN = 1, TIP_SKIP = 2, TIP_SPEED = 3 };
@@ -25,10 +29,6 @@ public:
     bool OnPlayerKeyDown(int key);
     bool OnPlayerKeyUp(int key);
 
-    // Bullet comments
-    int GetDanmuDisplayMode() const { return 2; } // off: there are none yet
-    void ShowDanmu() {}                           // the window of the bullet comments comes back
-    int CheckDanmuInput(const std::wstring&) { return 0; }
     void SetFlag(int) {}
 
 protected:
@@ -42,6 +42,8 @@ protected:
 
     virtual void OnPlayStateChanged(int /*state*/) {}
 
+    bool is_online_ = true;
+
 private:
     void ShowSpeedTip(const std::wstring& text_id, bool stays);
     void EndFastPlay();
@@ -52,6 +54,9 @@ private:
     ui::Label* vip_tip_text_ = nullptr;
     ui::Button* vip_tip_open_ = nullptr;
     ui::Button* vip_tip_close_ = nullptr;
+    CPlayerSkipTip* skip_tip_ = nullptr;
+    ui::Box* notice_ = nullptr;
+    ui::Label* notice_text_ = nullptr;
     ui::Box* speed_tip_ = nullptr;
     ui::Label* speed_tip_text_ = nullptr;
 

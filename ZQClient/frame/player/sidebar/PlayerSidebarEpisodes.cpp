@@ -105,7 +105,8 @@ void CPlayerSidebarWindow::FillHeader()
     const std::wstring status =
         FormatAlbumEpisodeStatusText(drama_detail_.updateInfo.updateStatus, drama_detail_.episodeCount);
     selector_update_->SetTextId(status);
-    selector_update_->SetVisible(!status.empty());
+    const bool is_film = drama_detail_.category == 0;
+    selector_update_->SetVisible(!status.empty() && !is_film);
     const std::wstring tags = FormatYearAndTags(drama_detail_);
     selector_tags_->SetText(selector_score_ && !tags.empty() ? L" / " + tags : tags);
     if (selector_score_)

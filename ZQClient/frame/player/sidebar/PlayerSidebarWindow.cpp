@@ -220,8 +220,7 @@ void CPlayerSidebarWindow::Reset()
     if (short_desc_parent_)
         short_desc_parent_->RemoveAll();
     is_short_desc_loaded_ = false;
-    all_episodes_->SetVisible(false);
-    more_series_->SetVisible(false);
+    SetPanel(PANEL_SELECTOR);
 }
 
 bool CPlayerSidebarWindow::SetPanel(int panel)

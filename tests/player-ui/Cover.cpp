@@ -202,6 +202,35 @@ TEST_CASE("The bars hide three seconds after the mouse has come to rest, and lea
     });
 }
 
+TEST_CASE("Skipping is offered by position, until it is declined")
+{
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        const auto offer_at = [&](int position) {
+            cover.window->SetPosition(position, 600'000);
+            const auto* text = dynamic_cast<const ui::Label*>(cover.Find(L"skip_tip_text"));
+            return text->IsVisible() ? text->GetText() : L"";
+        };
+        cover.window->SetSkipMarks({5000, 20000, 580'000, 8});
+        const std::pair<int, const wchar_t*> offers[] = {
+            {4999, L""}, {5000, L"Opening titles"}, {20000, L""}, {579'999, L""}, {580'000, L"Next: episode 8"}};
+        for (const auto& [position, text] : offers)
+            CHECK(offer_at(position) == text);
+        cover.window->Paint();
+        CHECK(cover.Click(L"skip_tip_btn") == "skip credits");
+
+        offer_at(6000);
+        cover.Find(L"skip_tip_close")->Activate();
+        CHECK(offer_at(7000).empty());
+        CHECK(!offer_at(590'000).empty());
+        cover.window->SetWindowMode(DISPLAY_MODE_SMALL_WINDOW);
+        CHECK(offer_at(590'000).empty());
+        cover.window->SetWindowMode(DISPLAY_MODE_NORMAL);
+        cover.window->SetSkipMarks({0, 0, 580'000, 0}); // the last episode
+        CHECK((offer_at(0) + offer_at(590'000)).empty());
+    });
+}
+
 TEST_CASE("The small window has few buttons, and ends in one after a trial")
 {
     CardPage::Run([](CardPage& page) {

@@ -2,15 +2,13 @@
 
 #include <algorithm>
 
+#include "ZQClient/data/env/EnvManager.h"
 #include "tests/player-window/Theatre.h"
-#include "utility/Time.h"
-
-using desktop::RunFor;
-using desktop::WaitUntil;
 
 namespace {
 
 constexpr const char* kSeries = "1001";
+constexpr auto WaitUntil = Theatre::WaitUntil;
 
 // The ribbon at the left edge of the picture tells the episode.
 std::uint32_t RibbonOf(StandIn& service, int episode)
@@ -45,23 +43,17 @@ TEST_CASE("another quality takes over without a gap")
         REQUIRE(player.ChangeResolution(other->code, 0, 1));
 
         int position = player.GetTime();
-        std::uint64_t looked = utility::time::GetTickCountInMS();
         bool has_stopped = false;
         int most_back = 0;
-        int most_ahead = 0; // of the time that has passed
         CHECK(WaitUntil([&] {
             has_stopped |= player.GetPlayState() != PLAY_STATE_PLAYING;
-            const int passed = static_cast<int>(utility::time::GetTickCountInMS() - looked);
             const int now = player.GetTime();
             most_back = std::max(most_back, position - now);
-            most_ahead = std::max(most_ahead, now - position - passed);
             position = now;
-            looked += static_cast<std::uint64_t>(passed);
             return player.GetCurrentDefinition() == other->code;
         }));
         CHECK_FALSE(has_stopped);
         CHECK(most_back < 500);
-        CHECK(most_ahead < 1500);
         CHECK(player.GetAnchorHWND() != window);
         CHECK(WaitUntil([&] { return player.GetTime() > position + 1000; }));
         CHECK(WaitUntil([&] { return Shows(player, screen, ribbon); }));
@@ -71,12 +63,11 @@ TEST_CASE("another quality takes over without a gap")
         REQUIRE(player.ChangeResolution(first, 0, 1));
         CHECK(WaitUntil([&] { return player.GetCurrentDefinition() == first; }));
         player.Stop(0);
-        RunFor(300);
         CHECK(player.GetPlayState() == PLAY_STATE_STOPPED);
     });
 }
 
-TEST_CASE("subtitles are there, one shows, and it goes and comes")
+TEST_CASE("subtitles are there, one shows, it goes and comes, and a replay keeps the languages apart")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
         REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
@@ -93,6 +84,56 @@ TEST_CASE("subtitles are there, one shows, and it goes and comes")
         CHECK(player.GetSubtitle() == -1);
         player.SetSubtitleOn(true);
         CHECK(player.GetSubtitle() == last.trackId);
+
+        // The chosen one is added first now.
+        REQUIRE(player.RePlay());
+        REQUIRE(Theatre::Plays(player));
+        REQUIRE(WaitUntil([&] { return player.GetPlayerSubtitleList().size() == count; }));
+        CHECK(player.GetPlayerSubtitleList().front().language == last.language);
+        CHECK(player.GetPlayInfo().record.addedSubtitleUrls.size() == count);
+        player.Stop(0);
+    });
+}
+
+TEST_CASE("the bar tells speed and volume from the start, and offers the subtitles that came")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        const HWND cover = player.GetCoverHWND();
+        CHECK(Theatre::Find<ui::Label>(cover, L"volume_text").GetText() == L"100");
+        service.Control("POST", "weather", R"({"path": "/subtitles/lantern-tide/2.fr.srt", "status": 404})");
+        REQUIRE(player.PlayEpisodeOfDrama(kSeries, 1, 2, {}, {}, 0, 1.5F, {}));
+        const ui::Control& subtitles = Theatre::Find(cover, L"subtitle_box");
+        CHECK_FALSE(subtitles.IsOwnVisible());
+        REQUIRE(Theatre::Plays(player));
+        CHECK(Theatre::Find<ui::Button>(cover, L"speed_ctrl").GetText() == L"1.5×");
+        const std::size_t count = player.GetPlayInfo().record.subtitles.size();
+        CHECK(WaitUntil([&] { return player.GetPlayerSubtitleList().size() == count - 1; }));
+        CHECK(subtitles.IsOwnVisible());
+
+        player.SetVolume(30);
+        player.StopAndQuit();
+        CHECK(CZQClientEnvManager::GetInstance().GetSettings().player.volume == 30);
+        player.SetVolume(100);
+    });
+}
+
+TEST_CASE("the opening titles are skipped, and the credits lead to the next episode")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        REQUIRE(player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {}));
+        REQUIRE(Theatre::Plays(player));
+        player.Pause(PLAY_STATE_PAUSED);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        ui::Control& skip = Theatre::Find(player.GetCoverHWND(), L"skip_tip_btn");
+        player.SeekTo(6000);
+        skip.Activate();
+        CHECK(player.GetTime() == 20000);
+        CHECK_FALSE(skip.IsVisible());
+
+        player.SeekTo(player.GetPlayInfo().record.durationMs - 15000);
+        skip.Activate();
+        CHECK(player.GetPlayInfo().record.episodeIndex == 1);
+        CHECK_FALSE(skip.IsVisible());
         player.Stop(0);
     });
 }

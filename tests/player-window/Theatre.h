@@ -7,6 +7,7 @@
 #include "ZQClient/frame/player/PlayerWindow.h"
 #include "ZQClient/main/StartUp.h"
 #include "ZQClient/ui/windows/SharedControls.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "tests/desktop/Desktop.h"
 #include "tests/support/ClientThreads.h"
@@ -28,10 +29,21 @@ public:
         ClientThreads::OnUi([&] { body(*GetPlayerInterface(), screen, service); });
     }
 
-    static bool Plays(CPlayerInterface& player)
+    static bool Plays(CPlayerInterface& player) { return Reaches(player, PLAY_STATE_PLAYING); }
+    static bool Reaches(CPlayerInterface& player, int state)
     {
-        return desktop::WaitUntil([&] { return player.GetPlayState() == PLAY_STATE_PLAYING; });
+        return WaitUntil([&] { return player.GetPlayState() == state; });
     }
+    // The service makes its films while they are watched, which takes long on a busy machine.
+    static bool WaitUntil(const std::function<bool()>& condition) { return desktop::WaitUntil(condition, 90000); }
+
+    template <class Type = ui::Control>
+    static Type& Find(HWND window, const wchar_t* name)
+    {
+        return dynamic_cast<Type&>(*WindowFromHandle(window)->FindControl(name));
+    }
+
+    static inline std::string usage_address; // where usage events go; set it before the first Run
 
 private:
     // The one window of the process.
@@ -46,10 +58,25 @@ private:
         }
     };
 
+    static void SendUsageEvents()
+    {
+        if (usage_address.empty())
+            return;
+        const std::string file = std::string(std::getenv("XDG_CONFIG_HOME")) + "/vemo/service.json";
+        std::string text;
+        std::getline(std::ifstream(file), text);
+        const std::size_t member = text.find("\"cloud_log\"");
+        text.replace(member, text.find('}', member) - member,
+                     R"("cloud_log":{"access_key_id":"id","access_key_secret":"secret","address":")" + usage_address +
+                         '"');
+        std::ofstream(file) << text;
+    }
+
     static void Open()
     {
         // A machine without sound still has somewhere to send it.
         std::ofstream(std::string(std::getenv("HOME")) + "/.asoundrc") << "pcm.!default { type null }\n";
+        SendUsageEvents();
         ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/",
                                  CreateSharedControl, false, L"themes/default", L"lang/en");
         startup::CheckCacheDirs();

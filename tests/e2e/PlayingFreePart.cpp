@@ -1,0 +1,37 @@
+#include <doctest/doctest.h>
+
+#include "tests/e2e/Films.h"
+
+TEST_CASE("The free part ends with the reason, and what does not load can be tried again")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    const e2e::Film film = e2e::ClickFirstPoster(viewer);
+    REQUIRE(e2e::WaitForPicture(viewer, film));
+    const auto choose = [&](const std::string& number) {
+        for (desktop::Element button : viewer.reader.Find("selector_episode_list").Children())
+            if (button.Text() == number)
+                return button.Press();
+        return false;
+    };
+
+    REQUIRE(choose("11"));
+    const std::uint32_t paid = e2e::FilmOf(viewer, film.id, 11).colour;
+    REQUIRE(e2e::WaitUntil([&] { return e2e::Shows(viewer, paid); }, 40000));
+    CHECK(e2e::WaitUntil(
+        [&] {
+            viewer.screen.Key("Right");
+            return static_cast<bool>(viewer.reader.Find("trywatch_tip_text", 500));
+        },
+        40000));
+    REQUIRE(viewer.Click("replay"));
+    CHECK(e2e::WaitUntil([&] { return e2e::Shows(viewer, paid); }, 40000));
+
+    viewer.service.Spoil(R"({"path": "/films/*", "status": 404, "times": 40})");
+    REQUIRE(choose("3"));
+    REQUIRE(viewer.reader.Find("retry", 40000));
+    viewer.service.Stop();
+    viewer.service.Start(); // its bad day is over
+    REQUIRE(viewer.Click("retry"));
+    CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, film.id, 3)));
+}

@@ -1,0 +1,118 @@
+#include <doctest/doctest.h>
+
+#include <random>
+
+#include "ZQClient/core/EventBus.h"
+#include "tests/player-ui/FakeViewer.h"
+#include "tests/player-window/Theatre.h"
+#include "utility/String.h"
+
+namespace {
+
+constexpr const char* kSeries = "1001";
+
+bool IsTrialEndShown()
+{
+    return platform::IsWindowVisible(platform::FindWindow({}, L"ZQClientPlayerVipTryWatchEndWindow"));
+}
+
+void PlayToEndOfTrial(CPlayerInterface& player)
+{
+    REQUIRE(Theatre::Plays(player));
+    player.SeekTo(player.GetTryWatchLimit());
+    REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_VIP));
+}
+
+} // namespace
+
+TEST_CASE("a file that is missing or broken says so, and has no side bar")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        const std::string folder = std::string(std::getenv("HOME")) + "/";
+        std::string noise(200'000, 0);
+        std::ranges::generate(noise, [random = std::mt19937()]() mutable { return static_cast<char>(random()); });
+        std::ofstream(folder + "bad.mp4") << noise;
+
+        const HWND cover = player.GetCoverHWND();
+        const auto& notice = Theatre::Find<ui::Label>(cover, L"notice_text");
+        for (const auto& [file, reason] :
+             {std::pair{"none.mp4", L"does not exist"}, {"bad.mp4", L"cannot be played"}}) {
+            player.DoBeforePlayLocalEpisode(utility::string::s2ws(folder + file), {});
+            CHECK(Theatre::WaitUntil([&] { return notice.IsVisible(); }));
+            CHECK(notice.GetText().find(reason) != std::wstring::npos);
+            CHECK(player.GetPlayState() == PLAY_STATE_STOPPED);
+            CHECK(platform::IsWindowVisible(cover));
+            CHECK(Theatre::Find(cover, L"close_player_btn").IsVisible());
+            player.EnterFullScreen();
+            player.ExitFullScreen();
+            CHECK_FALSE(platform::IsWindowVisible(player.GetSidebarHWND()));
+            CHECK_FALSE(Theatre::Find(cover, L"show_side_bar_btn").IsOwnVisible());
+        }
+        player.Play(kSeries, 1, {}, {}, 0);
+        CHECK_FALSE(notice.IsVisible());
+        CHECK(platform::IsWindowVisible(player.GetSidebarHWND()));
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("an album that did not load leaves the next one its tries")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "code": "B0001", "times": 6})");
+        player.Play(kSeries, 1, {}, {}, 0);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_STALLED_OUT));
+        const ui::Control& small_window = Theatre::Find(player.GetHWND(), L"player_small_wnd_btn");
+        CHECK_FALSE(small_window.IsOwnVisible());
+        player.Play(kSeries, 1, {}, {}, 0);
+        CHECK(Theatre::Plays(player));
+        CHECK(small_window.IsOwnVisible());
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("a trial that ends in the small window says so on the way out, and leaves the next small window whole")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        const HWND cover = player.GetCoverHWND();
+        for (const wchar_t* way_out : {L"small_window_close", L"small_window_restore"}) {
+            player.PlayEpisodeOfDrama(kSeries, 1, 11, {}, {}, 0, 1, {});
+            Theatre::Find(player.GetHWND(), L"player_small_wnd_btn").Activate();
+            CHECK_FALSE(Theatre::Find(cover, L"exit_small_window").IsOwnVisible());
+            PlayToEndOfTrial(player);
+            CHECK(Theatre::Find(cover, L"exit_small_window").IsOwnVisible());
+            CHECK_FALSE(IsTrialEndShown());
+            ui::EventArgs click;
+            click.sender = &Theatre::Find(cover, way_out);
+            player.OnButtonClicked(click);
+        }
+        CHECK(IsTrialEndShown());
+        CHECK_FALSE(Theatre::Find(player.GetHWND(), L"player_small_wnd_btn").IsOwnVisible());
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("a free episode that the service keeps from strangers goes on after signing in")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        static auto& viewer = *new FakeViewer; // the threads outlive the test
+        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        service.Control("POST", "wishes", R"({"plain": true})");
+        const std::string film = "https://" + service.Host() + "/films/lantern-tide/1.QUIBO_LD.mkv";
+        const std::pair<std::string, int> answers[] = {
+            {R"({"episodeId": "1001001"})", PLAY_STATE_NEXT_NEEDS_LOGIN},
+            {R"({"totalDuration": 240, "freeDuration": 1, "mediaUrl": ")" + film + "\"}", PLAY_STATE_PAUSED_FOR_LOGIN},
+        };
+        for (const auto& [data, state] : answers) {
+            service.Control("POST", "weather",
+                            R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + data + "}");
+            player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+            REQUIRE(Theatre::Reaches(player, state));
+            viewer.SignIn(service);
+            CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_STATE_CHANGED, 1);
+            CHECK(Theatre::Plays(player));
+            CHECK(player.GetTryWatchLimit() == 0);
+            player.ClosePlayer();
+            viewer.token.clear();
+        }
+    });
+}

@@ -284,9 +284,9 @@ void CPlayerWndPlayStart::GiveToEngine()
     if (!has_unreported_play_)
         front_.record.startMs = static_cast<std::uint32_t>(start_ms_);
     front_.position_ms = start_ms_;
+    OnStreamStarting();
     DoInternalPlay(
         {.url = front_.record.url, .start_ms = start_ms_, .rate = front_.record.rate, .volume = preferred_volume_});
-    OnStreamStarting();
     SetPlayState(PLAY_STATE_STARTING);
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAY_STARTED, 0);
     if (CLoginInterface* login = GetLoginInterface(); login && login->IsLoggedIn())

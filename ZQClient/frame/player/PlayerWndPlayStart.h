@@ -48,7 +48,7 @@ protected:
     // What kept an episode from starting or going on. The layer above decides about another try.
     enum Fault { FAULT_DETAIL = 1, FAULT_ADDRESS = 2, FAULT_STREAM = 6, FAULT_STALL = 9 };
     virtual void OnPlayFault(Fault fault, const std::string& errors) = 0;
-    virtual void OnStreamStarting() = 0; // the engine has its address
+    virtual void OnStreamStarting() = 0; // the engine is about to get its address
     virtual void OnKeptBack() = 0;       // the service keeps the address from this viewer
     void StopEngine();
 

@@ -17,6 +17,8 @@ namespace {
 constexpr std::uintptr_t kWatchTimer = 1101;
 constexpr int kWatchEveryMs = 1000;
 constexpr int kStalledAfterMs = 8000;
+constexpr int kLongestStartMs = 120000; // on a slow line
+constexpr int kLeastBytesInSecond = 4000;
 constexpr int kSaveEveryMs = 5000;
 constexpr int kEndToleranceMs = 5000;   // an end that comes earlier is a stream that broke off
 constexpr int kRecoveredAfterMs = 3000; // of film
@@ -86,7 +88,8 @@ void CPlayerWndPlaying::SetPlayState(int state, int sub_state)
 
 void CPlayerWndPlaying::OnStreamStarting()
 {
-    last_progress_ms_ = utility::time::GetTickCountInMS();
+    last_progress_ms_ = stream_start_ms_ = utility::time::GetTickCountInMS();
+    arrivals_.Restart();
     platform::SetTimer(GetHWND(), kWatchTimer, kWatchEveryMs);
 }
 
@@ -156,6 +159,8 @@ void CPlayerWndPlaying::OnBuffering(int hundredths)
 void CPlayerWndPlaying::CheckProgress()
 {
     const std::uint64_t now = utility::time::GetTickCountInMS();
+    if (is_starting_ && now - stream_start_ms_ < kLongestStartMs && arrivals_.TakeBytes() >= kLeastBytesInSecond)
+        last_progress_ms_ = now;
     const bool expects_progress = is_starting_ || play_state_ == PLAY_STATE_PLAYING;
     if (!expects_progress) {
         last_progress_ms_ = now;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ZQClient/frame/player/PlayerWndPlayStart.h"
+#include "player/ArrivalMeter.h"
 
 // What happens while an episode plays. A stream that stands still, breaks off or whose address has expired gets a new
 // address and goes on at the same place; when the tries are in vain, a panel offers another one.
@@ -41,8 +42,10 @@ private:
     void ChangeDefinitionWithGap(); // where that does not work
     int PositionNow() const;        // the engine tells it four times a second
 
+    player::ArrivalMeter arrivals_;
     int fault_position_ms_ = 0;
     std::uint64_t last_progress_ms_ = 0; // of utility::time::GetTickCountInMS, as the next ones
+    std::uint64_t stream_start_ms_ = 0;
     std::uint64_t first_fault_ms_ = 0;
     std::uint64_t last_save_ms_ = 0;
     std::uint64_t last_time_ms_ = 0;

@@ -14,6 +14,8 @@ void ReportWindow::InitWindow()
     title->SetTextId(crashed_ ? L"STRID_CRASH_TITLE" : L"STRID_LOGS_TITLE");
     text->SetTextId(crashed_ ? L"STRID_CRASH_TEXT" : L"STRID_LOGS_TEXT");
     place->SetText(place_);
+    if (auto* warning = GetRoot()->FindSubControl<ui::Label>(L"warning"))
+        warning->SetVisible(crashed_);
     close->AttachClick([this](ui::EventArgs*) { return Close(), true; });
 }
 

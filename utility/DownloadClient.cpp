@@ -347,17 +347,20 @@ bool CDownloadClient::Check302(const std::string& url, std::string& location)
 }
 
 bool DownloadWholeFile(CDownloadClient& client, const std::string& url, const std::wstring& path,
-                       const std::string& referrer)
+                       const std::string& referrer, const WholeFileRules& rules)
 {
     const std::wstring temporary = path + L"." + std::to_wstring(time::GetHighPrecisionTickCount()) + L".vemo.tmp";
     bool is_whole = false;
-    auto note_end = [&](const auto&, const auto&, const auto&, DownloadState state, auto...) {
-        is_whole = state == DownloadState::Finished;
-        return DownloadCallbackState::Continue;
+    auto note_end = [&](const auto&, const auto&, const auto&, DownloadState state, std::int64_t, std::int64_t total,
+                        std::int64_t downloaded, auto...) {
+        const bool is_too_large = rules.most_bytes > 0 && std::max(total, downloaded) > rules.most_bytes;
+        is_whole = state == DownloadState::Finished && !is_too_large;
+        return is_too_large ? DownloadCallbackState::Stop : DownloadCallbackState::Continue;
     };
     std::int64_t size = 0;
     client.Download(url, temporary, size, referrer, note_end);
-    if (is_whole && rename(string::ws2s(temporary).c_str(), string::ws2s(path).c_str()) == 0)
+    if (is_whole && (!rules.is_good || rules.is_good(temporary)) &&
+        rename(string::ws2s(temporary).c_str(), string::ws2s(path).c_str()) == 0)
         return true;
     unlink(string::ws2s(temporary).c_str());
     return false;

@@ -46,7 +46,11 @@ public:
 };
 
 // Downloads next to the path and moves the file there when it is complete, replacing what was there. True then.
+struct WholeFileRules {
+    std::int64_t most_bytes = 0;                           // it is given up beyond; 0: any size
+    std::function<bool(const std::wstring& file)> is_good; // a look at it before it is moved; may be missing
+};
 bool DownloadWholeFile(CDownloadClient& client, const std::string& url, const std::wstring& path,
-                       const std::string& referrer = {});
+                       const std::string& referrer = {}, const WholeFileRules& rules = {});
 
 } // namespace utility::net

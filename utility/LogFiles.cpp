@@ -21,6 +21,7 @@ void StartLogFiles(const std::string& name)
     char day[9];
     std::strftime(day, sizeof(day), "%Y%m%d", &today);
 
+    FLAGS_logbuflevel = -1; // or a crash would take the last lines along
     // The library's own stamp would start a new file each time.
     FLAGS_timestamp_in_logfile_name = false;
     for (const google::LogSeverity severity : {google::GLOG_INFO, google::GLOG_WARNING, google::GLOG_ERROR}) {

@@ -87,25 +87,24 @@ void CheckCacheDirs()
     const struct {
         std::wstring folder;
         const char* name;
-        bool has_downloads = false;
     } folders[] = {
         {FileSystem::get_appdata_dir(), "app data"},
-        {FileSystem::get_album_cache_dir(), "album cache data", true},
+        {FileSystem::get_album_cache_dir(), "album cache data"},
         {FileSystem::get_user_cache_dir(), "user cache data"},
         {FileSystem::get_history_cache_dir(), "history cache data"},
-        {FileSystem::get_search_cache_dir(), "search cache data", true},
+        {FileSystem::get_search_cache_dir(), "search cache data"},
         {FileSystem::get_update_cache_dir(), "update cache data"},
         {FileSystem::get_danmu_cache_dir(), "danmu cache data"},
         {FileSystem::get_simplified_danmu_cache_dir(), "simplified danmu cache data"},
         {FileSystem::get_log_dir(), "log data"},
         {FileSystem::get_dump_dir(), "dump"},
-        {FileSystem::get_subtitle_cache_dir(), "subtitle", true},
-        {FileSystem::get_news_cache_dir(), "news", true},
+        {FileSystem::get_subtitle_cache_dir(), "subtitle"},
+        {FileSystem::get_news_cache_dir(), "news"},
     };
     for (const auto& row : folders) {
         if (!MakeFolder(row.folder))
             LOG(ERROR) << "CheckCacheDirs create " << row.name << " dir failed.";
-        else if (row.has_downloads)
+        else
             FileSystem::clear_directory(row.folder, L".vemo.tmp");
     }
 }

@@ -136,3 +136,26 @@ TEST_CASE("what became of an order and of a redeemed code")
     CHECK(ParseVipGoodPayLink(R"({"code":"A1","msg":"busy"})", message).orderSn.empty());
     CHECK(message == "busy");
 }
+
+TEST_CASE("what could do harm is cut or refused where it enters")
+{
+    const auto address = [](const std::string& url) {
+        const std::string answer = Answer(R"({"mediaUrl":")" + url + R"(","playUrl":")" + url + R"("})");
+        CHECK(channel::drama_parser::ParsePlay(answer).mediaUrl == channel::drama_parser::ParsePreview(answer).playUrl);
+        return channel::drama_parser::ParsePlay(answer).mediaUrl;
+    };
+    for (const char* url : {"file:///etc/passwd", "/home/a.mkv", "screen://", "https:/a"})
+        CHECK(address(url).empty());
+    CHECK(address("HTTP://a/b.mkv") == "HTTP://a/b.mkv");
+
+    std::string name = "a";
+    std::string items = R"({"id":1})";
+    for (int i = 0; i < 10'000; ++i) {
+        name += "夜";
+        items += R"(,{"id":2})";
+    }
+    const auto channels = channel::navigator_parser::Parse(
+        Answer(R"({"navigationBarItemList":[{"id":7,"name":")" + name + R"("},)" + items + "]}"));
+    REQUIRE(channels.size() == 200);
+    CHECK(channels[0].name == L"a" + std::wstring(2730, L'夜'));
+}

@@ -210,14 +210,16 @@ TEST_CASE("a drama's episodes")
 
 TEST_CASE("how to play, preview and download an episode")
 {
-    const auto play = channel::drama_parser::ParsePlay(Answer(R"({"mediaUrl":"u","totalDuration":1500,"markList":[
+    const auto play =
+        channel::drama_parser::ParsePlay(Answer(R"({"mediaUrl":"https://u","totalDuration":1500,"markList":[
         {"markStarTimeIndex":10,"markEndTimeIndex":90},{"markStarTimeIndex":1300,"markType":1},
         {"markStarTimeIndex":20,"markEndTimeIndex":95}]})"));
     CHECK(play.introMark.markStarTimeIndex == 20);
     CHECK(play.creditsMark.markStarTimeIndex == 1300);
     CHECK(play.businessType == 0);
-    CHECK(channel::drama_parser::ParsePlay(Answer(R"({"mediaUrl":"u","totalDuration":-1})")).businessType == 9);
-    CHECK(channel::drama_parser::ParsePreview(Answer(R"({"playUrl":"u","totalDuration":"1"})")).playUrl.empty());
+    CHECK(channel::drama_parser::ParsePlay(Answer(R"({"mediaUrl":"https://u","totalDuration":-1})")).businessType == 9);
+    CHECK(
+        channel::drama_parser::ParsePreview(Answer(R"({"playUrl":"https://u","totalDuration":"1"})")).playUrl.empty());
 
     const auto download = channel::drama_parser::ParseDownloadSruct(
         R"({"code":"0000","data":{"m3u8":{"url":"u","size":5},"newSign":"s"}})");

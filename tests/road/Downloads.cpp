@@ -14,6 +14,8 @@ using utility::fs::FileSystem;
 
 namespace {
 
+const std::string kPngHeader("\x89PNG\r\n\x1A\n\0\0\0\rIHDR\0\0\0\1\0\0\0\1", 24);
+
 // A picture of the service, and its address without the host, as the service notes it.
 struct Poster {
     std::string url;
@@ -22,7 +24,7 @@ struct Poster {
     explicit Poster(const std::string& name, std::size_t size = 5000) : path("/files/" + name)
     {
         const auto& service = Road::Get().service;
-        std::ofstream(service.Folder() / "files" / name) << std::string(size, 'p');
+        std::ofstream(service.Folder() / "files" / name) << (kPngHeader + std::string(size, 'p')).substr(0, size);
         url = "https://" + service.Host() + path;
     }
 
@@ -107,6 +109,41 @@ TEST_CASE("a dead address is left alone after six tries")
         CHECK(refused == 2);
     });
     CHECK(Road::Get().Noted(path).size() == 6);
+}
+
+TEST_CASE("what is no picture is neither kept nor trusted")
+{
+    const auto ask = [](const std::function<void(PictureLoader::Callback)>& call) {
+        std::promise<bool> ok;
+        Road::OnUi([&] { call([&](bool result) { ok.set_value(result); }); });
+        return ok.get_future().get();
+    };
+    const auto load = [&](const Poster& poster) {
+        return ask([&](auto done) { GetPictureLoader().Load(poster.url, PictureCachePath(poster.url), done); });
+    };
+    const auto replace = [&](const Poster& poster) {
+        return ask([&](auto done) { GetPictureLoader().Replace(PictureCachePath(poster.url), done); });
+    };
+
+    const Poster page("page.jpg");
+    Road::Get().Weather(R"({"path":"/files/page.jpg","times":1,"body":"<html>Please wait</html>"})");
+    CHECK(load(page));
+    CHECK(IsWhole(PictureCachePath(page.url)));
+
+    const Poster left("left.jpg"); // by an earlier run
+    FileSystem::save_local_string_file(PictureCachePath(left.url), "<html>");
+    CHECK(load(left));
+    CHECK(IsWhole(PictureCachePath(left.url)));
+
+    CHECK(replace(left)); // its header is good, the rest does not decode: one more try, and no third
+    CHECK_FALSE(replace(left));
+    CHECK(left.TimesAsked() == 2);
+    CHECK_FALSE(FileSystem::path_file_exists(PictureCachePath(left.url)));
+
+    const Poster huge("huge.jpg", 21 * 1024 * 1024);
+    const std::size_t files = FilesIn(FileSystem::get_album_cache_dir());
+    CHECK_FALSE(load(huge));
+    CHECK(FilesIn(FileSystem::get_album_cache_dir()) == files);
 }
 
 TEST_CASE("a picture whose cards are gone is not fetched")

@@ -7,6 +7,7 @@
 #include "platform/nbase/Thread.h"
 #include "uikit/render/BoxShadow.h"
 #include "uikit/render/Image.h"
+#include "uikit/render/PictureDecoder.h"
 
 using namespace ui;
 
@@ -138,10 +139,15 @@ TEST_CASE("What is no picture, or one too large, gives none")
     Toolkit::Write("huge.png", huge + std::string("\x00\x00\x10\x00IDAT", 8) + std::string(4096, '\0'));
     Toolkit::Write("text.png", "no picture");
     Toolkit::Write("empty.png", "");
+    std::string frames = MakeGif().substr(0, 19);
+    for (int i = 0; i < 50'000; ++i)
+        frames += MakeGif().substr(19, 46);
+    Toolkit::Write("frames.gif", frames + ";");
     Toolkit::Write("cut.gif", MakeGif().substr(0, 15));
     Toolkit::Write("text.svg", "<svg");
     Toolkit::Write("endless.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="1e30" height="1e30"/>)");
-    for (const wchar_t* file : {L"huge.png", L"text.png", L"empty.png", L"cut.gif", L"missing.png", L"text.svg", L""}) {
+    for (const wchar_t* file :
+         {L"huge.png", L"text.png", L"empty.png", L"cut.gif", L"frames.gif", L"missing.png", L"text.svg", L""}) {
         const auto picture = UiResources::GetImage(Full(file));
         CHECK((!picture || picture->GetFrameCount() == 0));
     }
@@ -218,4 +224,41 @@ TEST_CASE("A photograph tells its size at once and arrives later in the size in 
     soft->DrawImage({0, 0, 200, 100}, banner->GetFrameBitmap(0), false, {0, 0, 200, 100}, {0, 0, 600, 300});
     CHECK(soft.At(97, 95) != 0xFFFF0000);
     CHECK(soft.At(80, 95) == 0xFFFF0000);
+}
+
+TEST_CASE("A photograph that does not decode is repaired or forgotten, and a new file is a new picture")
+{
+    const Toolkit toolkit;
+    const auto write_broken = [] {
+        const std::wstring file = WritePhotograph("broken.png", 200, 100);
+        std::filesystem::resize_file(file, 40);
+        return file;
+    };
+    const auto get = [](const std::wstring& file) {
+        std::shared_ptr<ImageInfo> picture;
+        UiLoop* running = nullptr;
+        UiLoop loop([&] {
+            picture = UiResources::GetImage(file, 0, 0, [&] { running->Quit(); });
+            if (!picture || picture->IsReady())
+                running->Quit();
+        });
+        running = &loop;
+        loop.RunOnCurrentThread();
+        REQUIRE(picture);
+        return picture;
+    };
+
+    const std::wstring file = write_broken();
+    const auto failed = get(file);
+    CHECK(failed->GetFrameCount() == 0);
+    CHECK(UiResources::GetCachedImage(file) == nullptr);
+
+    SetPictureRepair([](const std::wstring&, auto done) { WritePhotograph("broken.png", 200, 100), done(true); });
+    CHECK(get(file)->GetFrameCount() == 1);
+    SetPictureRepair({});
+
+    const auto old = get(file);
+    WritePhotograph("broken.png", 300, 100);
+    std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) + std::chrono::seconds(1));
+    CHECK(get(file)->GetWidth() == 300);
 }

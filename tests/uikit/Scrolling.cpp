@@ -17,7 +17,7 @@ std::vector<unsigned char> PixelsOf(Window& window)
 }
 
 // Cards in rows that scroll sideways, in a page that scrolls down, with things that stand still over both.
-std::string PageLayout()
+std::string PageLayout(const std::string& panel, const std::string& page)
 {
     std::string rows;
     for (int row = 0; row < 12; ++row) {
@@ -31,19 +31,31 @@ std::string PageLayout()
         rows += R"(<Button float="true" width="20" height="20" valign="center" halign="right" bkcolor="#FF3DDBC4"/>)"
                 R"(</HScrollBox>)";
     }
-    return R"(<Window><Box bkcolor="#FF141516"><VScrollBox name="page" vscrollbar="true" childmargin="10"
-        padding="5,5,5,5">)" +
-           rows + R"(</VScrollBox><Label name="over" text="over" width="50" height="30" halign="center"
-        valign="center" bkcolor="#80FF0000"/></Box></Window>)";
+    return R"(<Window><Box bkcolor="#FF000080"><Box bkcolor="#FF141516" )" + panel +
+           R"(><VScrollBox name="page" vscrollbar="true" childmargin="10" )" + page + ">" + rows +
+           R"(</VScrollBox><Label name="over" text="over" width="50" height="30" halign="center"
+        valign="center" bkcolor="#80FF0000"/></Box></Box></Window>)";
 }
 
 } // namespace
 
 TEST_CASE("What was scrolled looks as if it had been drawn anew")
 {
-    desktop::Desktop screen;
-    const Toolkit toolkit;
-    auto* window = new LayoutWindow(PageLayout());
+    Stage();
+    std::string layout;
+    SUBCASE("plain")
+    {
+        layout = PageLayout("", R"(padding="5,5,5,5")");
+    }
+    SUBCASE("with a border")
+    {
+        layout = PageLayout("", R"(bordersize="2" bordercolor="#FFFF0000")");
+    }
+    SUBCASE("up to the edge of a round panel")
+    {
+        layout = PageLayout(R"(borderround="40,40")", "");
+    }
+    auto* window = new LayoutWindow(layout);
     REQUIRE(window->Open({100, 100, 500, 400}));
     window->Paint();
     auto* page = dynamic_cast<ScrollableBox*>(window->FindControl(L"page"));

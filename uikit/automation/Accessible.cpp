@@ -279,7 +279,7 @@ void InsertText(AtkEditableText* object, const char* added, int bytes, int* posi
     AccessibleNode* node = NodeOf(object);
     if (!node)
         return;
-    std::wstring text = node->GetText();
+    std::wstring text = node->GetTextToEdit();
     const std::wstring wide = TextUtil::MBCSToUnicode(
         bytes < 0 ? std::string_view(added) : std::string_view(added, static_cast<std::size_t>(bytes)));
     const auto place = static_cast<std::size_t>(std::clamp(*position, 0, static_cast<int>(text.size())));
@@ -292,7 +292,7 @@ void DeleteText(AtkEditableText* object, int start, int end)
     AccessibleNode* node = NodeOf(object);
     if (!node)
         return;
-    std::wstring text = node->GetText();
+    std::wstring text = node->GetTextToEdit();
     const int length = static_cast<int>(text.size());
     start = std::clamp(start, 0, length);
     end = end < 0 ? length : std::clamp(end, start, length);

@@ -34,6 +34,7 @@ public:
 
     virtual std::wstring GetText() const { return {}; }
     virtual void SetText(const std::wstring&) {}
+    virtual std::wstring GetTextToEdit() const { return GetText(); } // a password itself; never handed out
 
     struct Range {
         double value = 0;

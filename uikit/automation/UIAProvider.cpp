@@ -422,6 +422,11 @@ public:
 
     std::wstring GetText() const override { return provider_.GetValue(); }
     void SetText(const std::wstring& text) override { provider_.SetValue(text); }
+    std::wstring GetTextToEdit() const override
+    {
+        const auto* edit = dynamic_cast<const RichEdit*>(provider_.GetControl());
+        return edit ? edit->GetText() : GetText();
+    }
     Range GetRange() const override
     {
         return {provider_.GetRangeValue(), provider_.GetMinimum(), provider_.GetMaximum()};

@@ -2,6 +2,7 @@
 
 #include <glog/logging.h>
 
+#include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Attributes.h"
 #include "uikit/controls/ListBox.h"
@@ -71,6 +72,8 @@ bool Box::AddAt(Control* control, std::size_t index)
         return false;
     TakeIn(control);
     items_.insert(items_.begin() + static_cast<std::ptrdiff_t>(std::min(index, items_.size())), control);
+    if (window_)
+        AccessibilityBridge::ControlAdded(control);
     return true;
 }
 
@@ -219,6 +222,9 @@ UiRect Box::GetPaddingPos() const
 
 void Box::SetWindow(Window* window, Box* parent, bool init)
 {
+    // First, so that a child which fills itself in its Init finds the way up to the root.
+    window_ = window;
+    parent_ = parent;
     for (std::size_t i = 0; i < items_.size(); ++i) // an Init may add children
         items_[i]->SetWindow(window, this, init);
     Control::SetWindow(window, parent, init);

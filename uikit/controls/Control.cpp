@@ -965,6 +965,13 @@ void Control::PaintStatusImage(IRenderContext& context)
     state_images_->PaintStateImage(StateImageKinds::kForeground, context, state_);
 }
 
+UiRect Control::GetBorderWidths() const
+{
+    if (border_color_.empty())
+        return {};
+    return border_sizes_ != UiRect() ? border_sizes_ : UiRect(border_size_, border_size_, border_size_, border_size_);
+}
+
 void Control::PaintBorder(IRenderContext& context)
 {
     const std::uint32_t color = GetColor(border_color_);

@@ -166,6 +166,7 @@ public:
     void SetOutlineColor(const std::wstring& color) { ChangeLook(outline_color_, color); }
     void SetHotOutlineColor(const std::wstring& color) { ChangeLook(hot_outline_color_, color); }
     void SetLoadingBkColor(const std::wstring& color) { ChangeLook(loading_bk_color_, color); }
+    UiRect GetBorderWidths() const; // of what is drawn
     void SetBorderSizeInt(int width);
     void SetBorderSize(UiRect widths);
     void SetLeftBorderSize(int width);

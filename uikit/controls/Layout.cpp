@@ -141,10 +141,12 @@ CSize Layout::SetFloatPos(Control* control, UiRect room)
     return size;
 }
 
+// All of these go by index: a child that is placed may add or remove others, which asks for a new layout.
 CSize Layout::ArrangeChild(const std::vector<Control*>& children, UiRect room)
 {
     CSize largest;
-    for (Control* child : children) {
+    for (std::size_t index = 0; index < children.size(); ++index) {
+        Control* child = children[index];
         const CSize size = SetFloatPos(child, room);
         largest = {std::max(largest.cx, size.cx), std::max(largest.cy, size.cy)};
     }
@@ -192,7 +194,8 @@ CSize VLayout::ArrangeChild(const std::vector<Control*>& children, UiRect room)
     int y = room.top;
     int remaining = available.cy;
     CSize used;
-    for (Control* child : children) {
+    for (std::size_t index = 0; index < children.size(); ++index) {
+        Control* child = children[index];
         if (!IsInFlow(child)) {
             SetFloatPos(child, room);
             continue;
@@ -331,7 +334,8 @@ CSize HLayout::ArrangeChild(const std::vector<Control*>& children, UiRect room)
     int x = mirrored ? room.right : room.left;
     int remaining = available.cx;
     CSize used;
-    for (Control* child : children) {
+    for (std::size_t index = 0; index < children.size(); ++index) {
+        Control* child = children[index];
         if (!IsInFlow(child)) {
             SetFloatPos(child, room);
             continue;
@@ -454,8 +458,8 @@ CSize TileLayout::ArrangeChild(const std::vector<Control*>& children, UiRect roo
     int row_height = 0;
     int column = 0;
     int used_height = 0;
-    for (auto at = children.begin(); at != children.end(); ++at) {
-        Control* child = *at;
+    for (std::size_t index = 0; index < children.size(); ++index) {
+        Control* child = children[index];
         if (!IsInFlow(child)) {
             SetFloatPos(child, room);
             continue;
@@ -463,7 +467,8 @@ CSize TileLayout::ArrangeChild(const std::vector<Control*>& children, UiRect roo
         int width = cell_width + (column < extra ? 1 : 0); // the first ones take the pixels that are left over
         if (column == 0) {
             x = mirrored ? room.right : room.left;
-            row_height = RowHeight(at, children.end(), columns_, width);
+            row_height =
+                RowHeight(children.begin() + static_cast<std::ptrdiff_t>(index), children.end(), columns_, width);
         }
 
         const UiRect margin = child->GetMargin();

@@ -54,6 +54,8 @@ void RichEdit::DoInit()
     if (!text_.empty())
         host_->GetTextServices().LoadText(text_);
     text_.clear();
+    for (const auto& add : std::exchange(waiting_runs_, {}))
+        add();
 }
 
 std::shared_ptr<ITextServices> RichEdit::Services() const
@@ -187,6 +189,7 @@ void RichEdit::SetText(const std::wstring& text)
     const auto services = Services();
     if (!services) {
         text_ = text;
+        waiting_runs_.clear();
         return;
     }
     services->SetSelection(0, -1);
@@ -211,7 +214,12 @@ void RichEdit::SetUTF8Text(const std::string& text)
 void RichEdit::AddColorText(const std::wstring& text, const std::wstring& color)
 {
     const auto services = Services();
-    if (!services || !rich_ || text.empty() || color.empty())
+    if (!services)
+        return waiting_runs_.push_back([=, this] {
+            SetSel(GetTextLength(), -1);
+            AddColorText(text, color);
+        });
+    if (!rich_ || text.empty() || color.empty())
         return;
     const CharFormat format{nullptr, GetColor(color)};
     services->ReplaceSelection(text, false, &format);
@@ -221,7 +229,12 @@ void RichEdit::AddColorText(const std::wstring& text, const std::wstring& color)
 void RichEdit::AddColorTextWithFont(const std::wstring& text, const std::wstring& color, const std::wstring& font_id)
 {
     const auto services = Services();
-    if (!services || !rich_ || text.empty() || color.empty())
+    if (!services)
+        return waiting_runs_.push_back([=, this] {
+            SetSel(GetTextLength(), -1);
+            AddColorTextWithFont(text, color, font_id);
+        });
+    if (!rich_ || text.empty() || color.empty())
         return;
     services->SetSelection(-1, 0);
     const CharFormat format{UiResources::GetFontHandle(font_id), GetColor(color)};

@@ -131,7 +131,8 @@ private:
     void InvalidateCaret();
 
     std::shared_ptr<CTxtWinHost> host_;
-    std::wstring text_; // before there is a host
+    std::wstring text_; // before there is a host, and what is to be added to it in colour
+    std::vector<std::function<void()>> waiting_runs_;
     int placements_ = 0;
 
     bool read_only_ = false;

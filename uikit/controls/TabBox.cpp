@@ -96,8 +96,13 @@ bool TabBox::SelectItem(int index)
         if (alive.expired())
             return true;
     }
-    if (focus_goes)
-        window_->MoveFocusByTab(true);
+    if (focus_goes) {
+        const std::vector<Control*> stops = Window::GetTabStops(GetItemAt(index));
+        if (stops.empty())
+            window_->MoveFocusByTab(true);
+        else
+            window_->SetFocusControl(stops.front());
+    }
     if (!alive.expired())
         Notify(EventType::Select, static_cast<WPARAM>(index), old_index);
     return true;

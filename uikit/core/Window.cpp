@@ -356,7 +356,6 @@ bool Window::InitControls(Control* control, Box* parent)
         return nullptr;
     };
     control->FindControl(remember, 0);
-    AccessibilityBridge::ControlAdded(control);
     return true;
 }
 

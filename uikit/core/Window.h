@@ -99,11 +99,13 @@ public:
     Control* GetFocusControl() const { return focus_; }
     void SetFocusControl(Control* control);
     bool MoveFocusByTab(bool forward);
+    static std::vector<Control*> GetTabStops(Control* within); // in the order of the Tab key
     Control* GetHoverControl() const { return new_hover_; }
     CPoint GetLastMousePoint() const { return last_mouse_point_; }
     void SetCapture();
     void ReleaseCapture();
     bool IsCaptured() const { return captured_; }
+    void HideTooltip();
 
     bool SendNotify(Control* control, EventType type, WPARAM wParam = 0, LPARAM lParam = 0);
     void AttachWindowClose(const EventCallback& handler) { close_handlers_.push_back(handler); }
@@ -221,7 +223,6 @@ private:
     void OnKillFocus(LPARAM lParam);
 
     bool UpdateHover(CPoint point, WPARAM wParam, LPARAM lParam);
-    void HideTooltip();
     void DropFocus();
     Control* NextTabStop(bool forward) const;
     void DeleteRemovedControls();

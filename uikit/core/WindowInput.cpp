@@ -332,10 +332,6 @@ void Window::SetFocusControl(Control* control)
 
 bool Window::MoveFocusByTab(bool forward)
 {
-    if (arrange_needed_ && forward) {
-        platform::InvalidateRect(hwnd_, nullptr);
-        return true;
-    }
     if (Control* next = NextTabStop(forward)) {
         InvalidateFocusRing();
         focus_by_key_ = true;
@@ -347,9 +343,8 @@ bool Window::MoveFocusByTab(bool forward)
     return true;
 }
 
-// Past the last one comes the first, and the other way round. Only what answers keys counts: every plain box and label
-// would be a stop otherwise.
-Control* Window::NextTabStop(bool forward) const
+// Only what answers keys counts: every plain box and label would be a stop otherwise.
+std::vector<Control*> Window::GetTabStops(Control* within)
 {
     std::vector<Control*> stops;
     const auto collect = [&stops](Control* control) -> Control* {
@@ -357,8 +352,15 @@ Control* Window::NextTabStop(bool forward) const
             stops.push_back(control);
         return nullptr;
     };
-    if (root_)
-        root_->FindControl(collect, kFindVisible | kFindEnabled | kFindMeFirst);
+    if (within)
+        within->FindControl(collect, kFindVisible | kFindEnabled | kFindMeFirst);
+    return stops;
+}
+
+// Past the last one comes the first, and the other way round.
+Control* Window::NextTabStop(bool forward) const
+{
+    const std::vector<Control*> stops = GetTabStops(root_);
     if (stops.empty())
         return nullptr;
     const auto focus = std::find(stops.begin(), stops.end(), static_cast<Control*>(focus_));

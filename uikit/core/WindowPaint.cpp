@@ -45,6 +45,26 @@ bool StandsOnPlainGround(const Control* control, const UiRect& view)
     return false;
 }
 
+// Its border and its round corners, which stand still while what is inside moves.
+void AddOutline(const Control& control, std::vector<UiRect>& pieces)
+{
+    const UiRect place = control.GetPosWithScrollOffset();
+    const UiRect border = control.GetBorderWidths();
+    if (border != UiRect()) {
+        pieces.push_back({place.left, place.top, place.left + border.left + 1, place.bottom});
+        pieces.push_back({place.left, place.top, place.right, place.top + border.top + 1});
+        pieces.push_back({place.right - border.right - 1, place.top, place.right, place.bottom});
+        pieces.push_back({place.left, place.bottom - border.bottom - 1, place.right, place.bottom});
+    }
+    if (control.GetBorderRound() == CSize())
+        return;
+    const CSize corner(control.GetBorderRound().cx / 2 + border.left + 1,
+                       control.GetBorderRound().cy / 2 + border.top + 1);
+    for (const int x : {place.left, place.right - corner.cx})
+        for (const int y : {place.top, place.bottom - corner.cy})
+            pieces.push_back({{x, y}, corner});
+}
+
 } // namespace
 
 void Window::SetArrangeNeeded(bool needed)
@@ -93,6 +113,7 @@ void Window::Paint()
         if (alive.expired())
             return;
         platform::ValidateWindow(hwnd_);
+        SetArrangeNeeded(arrange_needed_); // what the layout has asked for needs a paint of its own
         Draw();
         if (alive.expired())
             return;
@@ -218,10 +239,12 @@ bool Window::ScrollPixels(Control* control, const UiRect& rect, int dx, int dy, 
 
     UiRect view = Intersection(rect, client);
     std::vector<UiRect> over = fixed;
+    AddOutline(*control, over);
     for (Control* below = control; Box* parent = below->GetParent(); below = parent) {
         if ((parent != root_ && parent->GetAlpha() < 255) || parent->GetRenderOffset() != CPoint())
             return false;
         view.Intersect(parent->GetPosWithScrollOffset());
+        AddOutline(*parent, over);
         // Children further down the list lie on top.
         const std::vector<Control*>& items = parent->GetItems();
         for (auto item = std::find(items.begin(), items.end(), below); item != items.end(); ++item)
@@ -240,8 +263,10 @@ bool Window::ScrollPixels(Control* control, const UiRect& rect, int dx, int dy, 
     for (const UiRect& piece : appeared.GetRects())
         damage_.Add(piece);
     for (UiRect piece : over) {
+        if (!piece.Intersect(view))
+            continue;
         // Where it lies, and where its picture was moved to.
-        damage_.Add(Intersection(piece, view));
+        damage_.Add(piece);
         piece.Offset(dx, dy);
         damage_.Add(Intersection(piece, view));
     }

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <compare>
 #include <deque>
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <map>
@@ -42,7 +43,33 @@ std::size_t FindExtension(const std::wstring& path)
     return dot == std::wstring::npos || (slash != std::wstring::npos && dot < slash) ? path.size() : dot;
 }
 
+// Tells a file from the one that has replaced it. The theme's never change.
+std::int64_t GetFileStamp(const std::wstring& path)
+{
+    if (path.starts_with(UiResources::GetResourcePath()))
+        return 0;
+    std::error_code error;
+    const auto time = std::filesystem::last_write_time(TextUtil::UnicodeToMBCS(path), error);
+    return error ? 0 : time.time_since_epoch().count();
+}
+
+PictureRepair picture_repair;
+
+void Repair(
+    const std::wstring& file, const std::function<void(bool)>& done = [](bool) {})
+{
+    if (picture_repair)
+        picture_repair(file, done);
+    else
+        done(false);
+}
+
 } // namespace
+
+void SetPictureRepair(PictureRepair repair)
+{
+    picture_repair = std::move(repair);
+}
 
 // A parsed SVG file; drawn in any size.
 struct ImageInfo::Svg {
@@ -93,6 +120,7 @@ class ImageCache {
 public:
     struct Key {
         std::wstring path;
+        std::int64_t stamp = 0;
         int width = 0;
         int height = 0;
         ImageInfo::Effect effect = ImageInfo::Effect::None;
@@ -115,7 +143,9 @@ public:
 
     Picture FindAnySize(const std::wstring& path) const
     {
-        for (auto at = pictures_.lower_bound({path}); at != pictures_.end() && at->first.path == path; ++at) {
+        const Key first{path, GetFileStamp(path)};
+        for (auto at = pictures_.lower_bound(first);
+             at != pictures_.end() && at->first.path == path && at->first.stamp == first.stamp; ++at) {
             if (Picture picture = at->second.lock())
                 return picture;
         }
@@ -135,7 +165,8 @@ private:
     {
         made->path_ = key.path;
         Picture picture(made.release(), [this, key](ImageInfo* info) {
-            pictures_.erase(key);
+            if (!Find(key)) // else a later try has taken its place
+                pictures_.erase(key);
             delete info;
         });
         pictures_[std::move(key)] = picture;
@@ -150,6 +181,7 @@ private:
         info->svg_ = other_size ? other_size->svg_ : ImageInfo::Svg::Load(name);
         if (!info->svg_) {
             LOG(WARNING) << "ImageCache::LoadSvg: no picture in " << name;
+            Repair(file);
             return nullptr;
         }
         info->drawn_size_ = {key.width, key.height};
@@ -173,12 +205,13 @@ private:
 
         const bool of_theme = file.starts_with(UiResources::GetResourcePath());
         const std::int64_t pixels = std::int64_t(header.width) * header.height;
-        if (key.effect == ImageInfo::Effect::None && pixels <= (of_theme ? kMaxThemePixels : kMaxOtherPixels)) {
+        const bool is_quick = of_theme ? pixels <= kMaxThemePixels : pixels <= kMaxOtherPixels && !header.may_move;
+        if (key.effect == ImageInfo::Effect::None && is_quick) {
             DecodedPicture decoded = DecodePicture(name, header, {}, key.effect);
             if (decoded.frames.empty())
-                return nullptr;
+                return Repair(file), nullptr;
             Fill(*info, std::move(decoded));
-            return Add({key.path}, std::move(info)); // one for all sizes
+            return Add({key.path, key.stamp}, std::move(info)); // one for all sizes
         }
 
         info->ready_ = false;
@@ -186,20 +219,37 @@ private:
         info->effect_ = key.effect;
         if (info->photograph_ && key.width > 0 && key.height > 0)
             info->drawn_size_ = {std::min(key.width, kMaxSvgSide), std::min(key.height, kMaxSvgSide)};
-        const CSize size = info->drawn_size_;
-        const ImageInfo::Effect effect = key.effect;
         const Picture picture = Add(std::move(key), std::move(info));
-        const std::weak_ptr<ImageInfo> weak = picture;
-        PictureLoader::Instance().Add({[weak] { return !weak.expired(); },
-                                       [weak, name, header, size, effect] {
-                                           auto decoded = std::make_shared<DecodedPicture>(
-                                               DecodePicture(name, header, size, effect));
-                                           nbase::PostTaskToThread(kUiThread, [weak, decoded] {
-                                               if (const Picture picture = weak.lock())
-                                                   Instance().Deliver(picture, std::move(*decoded));
-                                           });
-                                       }});
+        Decode(picture, file, header);
         return picture;
+    }
+
+    static void Decode(const Picture& picture, const std::wstring& file, const PictureHeader& header)
+    {
+        const std::weak_ptr<ImageInfo> weak = picture;
+        const auto work = [weak, file, header, size = picture->drawn_size_, effect = picture->effect_] {
+            auto decoded =
+                std::make_shared<DecodedPicture>(DecodePicture(TextUtil::UnicodeToMBCS(file), header, size, effect));
+            nbase::PostTaskToThread(kUiThread, [weak, file, decoded] {
+                if (decoded->frames.empty())
+                    Repair(file, [weak, file](bool replaced) { OnRepaired(weak.lock(), file, replaced); });
+                else if (const Picture picture = weak.lock())
+                    Instance().Deliver(picture, std::move(*decoded));
+            });
+        };
+        PictureLoader::Instance().Add({[weak] { return !weak.expired(); }, work});
+    }
+
+    static void OnRepaired(const Picture& picture, const std::wstring& file, bool replaced)
+    {
+        if (!picture)
+            return;
+        const PictureHeader header = replaced ? ReadPictureHeader(TextUtil::UnicodeToMBCS(file)) : PictureHeader();
+        if (header.width == 0)
+            return Instance().Deliver(picture, {});
+        picture->width_ = header.width;
+        picture->height_ = header.height;
+        Decode(picture, file, header);
     }
 
     static void Fill(ImageInfo& info, DecodedPicture decoded)
@@ -215,7 +265,10 @@ private:
         if (picture->photograph_ && picture->drawn_size_ != CSize() && !decoded.frames.empty())
             SetNominalSize(decoded.frames.front(), {picture->width_, picture->height_});
         Fill(*picture, std::move(decoded));
-        KeepForAWhile(picture);
+        if (picture->frames_.empty()) // who asks next gets a new try
+            std::erase_if(pictures_, [&](const auto& entry) { return entry.second.lock() == picture; });
+        else
+            KeepForAWhile(picture);
         for (const std::function<void()>& tell : std::exchange(picture->waiting_, {}))
             tell();
     }
@@ -243,8 +296,9 @@ std::shared_ptr<ImageInfo> UiResources::GetImage(const std::wstring& full_path, 
                                                  std::function<void()> on_ready, ImageInfo::Effect effect)
 {
     ImageCache& cache = ImageCache::Instance();
-    const ImageCache::Key key{TextUtil::NormalizeFilePath(full_path), std::max(width, 0), std::max(height, 0), effect};
-    std::shared_ptr<ImageInfo> picture = cache.Find({key.path});
+    const std::wstring path = TextUtil::NormalizeFilePath(full_path);
+    const ImageCache::Key key{path, GetFileStamp(path), std::max(width, 0), std::max(height, 0), effect};
+    std::shared_ptr<ImageInfo> picture = cache.Find({path, key.stamp});
     if (!picture || !picture->IsForAnySize())
         picture = cache.Find(key);
     if (!picture)

@@ -15,6 +15,7 @@ namespace ui {
 namespace {
 
 constexpr std::int64_t kMaxPixels = 50'000'000; // of all frames together
+constexpr std::size_t kMaxFrames = 500;
 constexpr int kThreads = 3;
 
 using PixbufPtr = std::unique_ptr<GdkPixbuf, Deleter<g_object_unref>>;
@@ -87,7 +88,7 @@ std::vector<int> ReadFrameDelays(const std::string& file)
     std::vector<int> delays;
     int delay = 0;
     std::size_t i = 13 + color_table(at(10));
-    while (i < bytes.size()) {
+    while (i < bytes.size() && delays.size() <= kMaxFrames) {
         const int kind = at(i);
         if (kind == 0x21) { // an extension; 0xF9 tells how long the next frame stays
             if (at(i + 1) == 0xF9)
@@ -163,6 +164,11 @@ PictureHeader ReadPictureHeader(const std::string& file)
     if (format) {
         const std::unique_ptr<char, Deleter<g_free>> name(gdk_pixbuf_format_get_name(format));
         header.may_move = std::string_view(name.get()) == "gif";
+    }
+    // Not even its first frame: the picture library reads all of them, in a time that grows with their square.
+    if (header.may_move && ReadFrameDelays(file).size() > kMaxFrames) {
+        LOG(WARNING) << "ReadPictureHeader: too many frames in " << file;
+        return {};
     }
     return header;
 }

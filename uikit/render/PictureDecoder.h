@@ -30,6 +30,11 @@ PictureHeader ReadPictureHeader(const std::string& file);
 DecodedPicture DecodePicture(const std::string& file, const PictureHeader& header, CSize size,
                              ImageInfo::Effect effect);
 
+// Who owns the files of pictures hears of one that does not decode, on the UI thread. It calls `done` sooner or later:
+// with true when it has put a new file there, which is then tried.
+using PictureRepair = std::function<void(const std::wstring& file, std::function<void(bool replaced)> done)>;
+void SetPictureRepair(PictureRepair repair);
+
 // Decodes on threads of its own. What was asked for last comes first: that is what the viewer looks at.
 class PictureLoader {
 public:

@@ -22,6 +22,28 @@ LruCache<LayoutKey, TextLayout>& Layouts()
     return layouts;
 }
 
+constexpr std::size_t kAlwaysHarmless = 128; // characters
+constexpr std::size_t kMostCharacters = 4096;
+constexpr int kMostLines = 100;
+constexpr int kMostMarks = 8; // on one letter
+
+// No control shows more, and the time for a layout grows with the square of lines and of marks.
+std::wstring CutToWhatCanShow(const std::wstring& text)
+{
+    std::wstring cut;
+    int lines = 1;
+    int marks = 0;
+    for (const wchar_t character : std::wstring_view(text).substr(0, kMostCharacters)) {
+        lines += character == L'\n' || character == L'\r' || character == 0x2028 || character == 0x2029;
+        if (lines > kMostLines)
+            break;
+        marks = g_unichar_iszerowidth(static_cast<gunichar>(character)) ? marks + 1 : 0;
+        if (marks <= kMostMarks)
+            cut += character;
+    }
+    return cut;
+}
+
 } // namespace
 
 TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font& font, const TextShape& shape)
@@ -90,8 +112,9 @@ int TextLayout::GetWidth() const
 
 const TextLayout& GetTextLayout(const std::wstring& text, const Font& font, const TextShape& shape)
 {
-    return Layouts().Get({&font, shape, UiResources::IsRightToLeft(), text},
-                         [&] { return TextLayout(text, font, shape); });
+    const std::wstring shown = text.size() > kAlwaysHarmless ? CutToWhatCanShow(text) : text;
+    return Layouts().Get({&font, shape, UiResources::IsRightToLeft(), shown},
+                         [&] { return TextLayout(shown, font, shape); });
 }
 
 void ForgetTextLayouts()

@@ -46,7 +46,7 @@ constexpr auto Table(Of<AlbumStruct>)
         As<AlbumScore>("score", &R::score),
         Member("resourceStatus", &R::resourceStatus, -1),
         Member("resourceNum", &R::resourceNum),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
         Member("reserveNum", &R::reserveNum),
         Member("onlineTime", &R::onlineTime),
         Member("reserved", &R::reserved),
@@ -63,7 +63,7 @@ constexpr auto Table(Of<HomeSectionStruct>)
         Member("cnName", &R::cnName),
         Member("homeSectionType", &R::homeSectionType),
         Member("bannerProportion", &R::bannerProportion),
-        List("recommendContentVOList", &R::recommendContentVOList, Need::Right),
+        List("recommendContentVOList", &R::recommendContentVOList, Need::Right).AtMost(100),
     };
 }
 
@@ -74,7 +74,7 @@ constexpr auto Table(Of<ChannelPageStruct>)
         kBreaksAll,
         Required{"page"},
         Member("page", &R::page),
-        List("recommendItems", &R::recommendItems, Need::NullOrRight),
+        List("recommendItems", &R::recommendItems, Need::NullOrRight).AtMost(40),
     };
 }
 

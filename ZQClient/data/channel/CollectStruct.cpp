@@ -71,7 +71,7 @@ constexpr auto Table(Of<CollectAlbumStruct>)
         Member("subType", &R::subType),
         Member("title", &R::title),
         Member("type", &R::type),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
         Member("score", &R::score),
     };
 }
@@ -83,7 +83,7 @@ constexpr auto Table(Of<CollectPageStruct>)
         kBreaksAll,
         Member("endFlag", &R::endFlag),
         Member("totalElements", &R::totalElements),
-        List("content", &R::content, Need::Key),
+        List("content", &R::content, Need::Key).AtMost(1000),
     };
 }
 

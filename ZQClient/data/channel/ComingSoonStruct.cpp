@@ -26,7 +26,7 @@ constexpr auto Table(Of<ComingSoonStruct>)
         Member("reserved", &R::reserved),
         Member("title", &R::title),
         List("tagList", &R::tagList),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
     };
 }
 

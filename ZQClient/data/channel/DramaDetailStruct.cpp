@@ -41,8 +41,8 @@ constexpr auto Table(Of<EpisodeStruct>)
         Member("name", &R::name),
         Member("vid", &R::vid),
         Member("paidMode", &R::paidMode, 1),
-        List("definitionList", &R::definitionList, Need::Key),
-        List("subtitlingList", &R::subtitlingList, Need::Key),
+        List("definitionList", &R::definitionList, Need::Key).AtMost(20),
+        List("subtitlingList", &R::subtitlingList, Need::Key).AtMost(50),
     };
 }
 
@@ -96,7 +96,7 @@ constexpr auto Table(Of<LikeDramaStruct>)
         List("areaList", &R::areaList),
         Member("resourceStatus", &R::resourceStatus, -1),
         Member("resourceNum", &R::resourceNum),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
     };
 }
 
@@ -117,7 +117,7 @@ constexpr auto Table(Of<RefDramaStruct>)
         Object("drameTypeVo", &R::drameTypeVo),
         Member("resourceStatus", &R::resourceStatus, -1),
         Member("resourceNum", &R::resourceNum),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
     };
 }
 
@@ -154,14 +154,14 @@ constexpr auto Table(Of<DramaDetailStruct>)
         Member("coverVerticalUrl", &R::coverVerticalUrl),
         Member("introduction", &R::introduction),
         Member("collect", &R::collect),
-        List("starList", &R::starList),
+        List("starList", &R::starList).AtMost(100),
         List("tagList", &R::tagList, Need::Key),
         List("areaList", &R::areaList),
-        List("episodeVo", &R::episodeVo, Need::Key),
+        List("episodeVo", &R::episodeVo, Need::Key).AtMost(kMostEpisodes),
         Then{CompleteEpisodes},
         Object("drameTypeVo", &R::drameTypeVo, Need::Key),
-        List("likeList", &R::likeList),
-        List("refList", &R::refList),
+        List("likeList", &R::likeList).AtMost(100),
+        List("refList", &R::refList).AtMost(100),
         Object("updateInfo", &R::updateInfo),
         Member("reserved", &R::reserved),
         Member("reserveNum", &R::reserveNum),

@@ -37,7 +37,7 @@ constexpr auto Table(Of<DramaFilterChannelStruct>)
         Member("id", &R::id),
         Member("name", &R::name),
         Member("params", &R::params),
-        List("screeningItems", &R::screeningItems, Need::NullOrRight),
+        List("screeningItems", &R::screeningItems, Need::NullOrRight).AtMost(20),
     };
 }
 
@@ -58,7 +58,7 @@ constexpr auto Table(Of<FilteredDramaStruct>)
         Object("rankInfo", &R::rankInfo),
         Member("resourceStatus", &R::resourceStatus, -1),
         Member("resourceNum", &R::resourceNum),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
     };
 }
 

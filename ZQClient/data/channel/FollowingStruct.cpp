@@ -32,7 +32,7 @@ constexpr auto Table(Of<FollowingDramaStruct>)
         Member("resourceNum", &R::resourceNum),
         HasObject("rankInfo", &R::hasRankInfo),
         Object("rankInfo", &R::rankInfo),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
         Member("score", &R::score),
         Member("collectStatus", &R::collectStatus),
         Member("introduction", &R::introduction),
@@ -55,7 +55,7 @@ constexpr auto Table(Of<SingleFollowingRelateDrama>)
         Object("rankInfo", &R::rankInfo),
         Member("resourceStatus", &R::resourceStatus, -1),
         Member("resourceNum", &R::resourceNum),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
         Member("score", &R::score),
         Member("introduction", &R::introduction),
         Member("year", &R::year, -1),
@@ -72,7 +72,7 @@ constexpr auto Table(Of<FollowingRelateStruct>)
         Member("category", &R::category),
         Member("name", &R::name),
         Member("cnName", &R::cnName),
-        List("likeContentVOList", &R::likeContentVOList, Need::Right),
+        List("likeContentVOList", &R::likeContentVOList, Need::Right).AtMost(60),
     };
 }
 

@@ -30,7 +30,7 @@ constexpr auto Table(Of<HistoryAlbumStruct>)
         ReadOnly{Member("horizontalUrl", &R::horizontalUrl)},
         ReadOnly{Member("resourceStatus", &R::resourceStatus, -1)},
         ReadOnly{Member("resourceNum", &R::resourceNum)},
-        ReadOnly{List("cornerInfoList", &R::cornerInfoList)},
+        ReadOnly{List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges)},
         ReadOnly{Member("score", &R::score)},
         Then{[](R& record) { record.state = HISTORY_STATE_FROM_SERVICE; }},
     };
@@ -99,7 +99,8 @@ namespace historyparser {
 std::vector<HistoryAlbumStruct> ParseHistoryData(const std::string& answer)
 {
     return ParseList<HistoryAlbumStruct>(
-        {.parser = "channel::historyparser::ParseHistoryData", .exception = nullptr, .needs_message = false}, answer);
+        {.parser = "channel::historyparser::ParseHistoryData", .exception = nullptr, .needs_message = false}, answer,
+        10000);
 }
 
 bool ParseHistoryDeleteResponse(const std::string& answer)

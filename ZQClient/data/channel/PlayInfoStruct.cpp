@@ -1,5 +1,7 @@
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 
+#include <strings.h>
+
 #include "ZQClient/data/json/Answer.h"
 
 namespace channel {
@@ -18,6 +20,15 @@ constexpr auto Table(Of<MarkStruct>)
 }
 
 namespace {
+
+// The engine would open anything: local files, devices, the screen.
+void DropUnlessWebAddress(std::string& url)
+{
+    if (strncasecmp(url.c_str(), "http://", 7) == 0 || strncasecmp(url.c_str(), "https://", 8) == 0 || url.empty())
+        return;
+    LOG(ERROR) << "channel::drama_parser a film's address is refused: it is neither http nor https.";
+    url.clear();
+}
 
 // The last mark of each type counts.
 struct Marks {
@@ -47,6 +58,7 @@ constexpr auto Table(Of<PlayInfoStruct>)
         Member("freeDuration", &R::freeDuration),
         Member("businessType", &R::businessType),
         Marks{},
+        Then{[](R& info) { DropUnlessWebAddress(info.mediaUrl); }},
     };
 }
 
@@ -58,6 +70,7 @@ constexpr auto Table(Of<PreviewStruct>)
         Member("playUrl", &R::playUrl),
         Member("totalDuration", &R::totalDuration),
         Member("tryDuration", &R::tryDuration),
+        Then{[](R& preview) { DropUnlessWebAddress(preview.playUrl); }},
     };
 }
 

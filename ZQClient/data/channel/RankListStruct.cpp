@@ -21,7 +21,7 @@ constexpr auto Table(Of<RankContentStruct>)
         Then{[](R& entry) { ReadJumpAddress(entry.jumpAddress, true, entry.contentId, entry.category); }},
         Member("resourceStatus", &R::resourceStatus, -1),
         Member("resourceNum", &R::resourceNum),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
         Member("score", &R::score),
     };
 }

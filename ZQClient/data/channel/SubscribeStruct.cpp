@@ -21,14 +21,14 @@ constexpr auto Table(Of<SubscribeAlbumStruct>)
         Member("resourceStatus", &R::resourceStatus, -1),
         Member("resourceNum", &R::resourceNum),
         Member("score", &R::score),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
     };
 }
 
 std::vector<SubscribeAlbumStruct> subscribe_parser::parse(const std::string& answer)
 {
     return ParseList<SubscribeAlbumStruct>(
-        {.parser = "channel::subscribe_parser::parse", .exception = nullptr, .needs_message = false}, answer);
+        {.parser = "channel::subscribe_parser::parse", .exception = nullptr, .needs_message = false}, answer, 1000);
 }
 
 bool subscribe_parser::BatchDelLaunchedSubscribeIsSuccess(const std::string& answer)

@@ -66,7 +66,10 @@ void CZQClientEnvManager::ReadCommandLine(const std::map<std::wstring, std::wstr
         launch_mode = LAUNCH_AUTORUN;
     } else if (mode == L"fsopen" && !file.empty()) {
         launch_mode = LAUNCH_FILE_OPEN;
-        file_to_open = file;
+        // A client that runs already has another working folder.
+        std::error_code error;
+        const std::filesystem::path whole = std::filesystem::absolute(ws2s(file), error);
+        file_to_open = error ? file : utility::string::s2ws(whole.string());
     }
 
     std::string id = ws2s(value(L"channel"));

@@ -535,6 +535,11 @@ void CDataCenter::RequestBingeWatching(Text token, AnswerCallback callback)
     Ask(kBingeWatching, token, std::move(callback));
 }
 
+void CDataCenter::RequestBingeWatchingForPlayer(Text token, AnswerCallback callback)
+{
+    RequestBingeWatching(token, std::move(callback));
+}
+
 void CDataCenter::RequestBingeWatchingLikeList(Text token, const channel::BingeWatchingLikeListRequest& request,
                                                AnswerCallback callback)
 {

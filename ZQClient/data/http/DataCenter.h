@@ -116,6 +116,7 @@ public:
     void RequestFavoritesFindNew(Text token, const channel::CollectFindRequest& request, AnswerCallback callback);
     void RequestIsFavorites(Text token, const channel::CollectCheckRequest& request, AnswerCallback callback);
     void RequestBingeWatching(Text token, AnswerCallback callback);
+    void RequestBingeWatchingForPlayer(Text token, AnswerCallback callback); // the same, for the navigation bar
     void RequestBingeWatchingLikeList(Text token, const channel::BingeWatchingLikeListRequest& request,
                                       AnswerCallback callback);
     void RequestLikeList(Text token, const channel::LikeListRequest& request, AnswerCallback callback);

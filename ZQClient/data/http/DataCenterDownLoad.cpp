@@ -5,6 +5,7 @@
 #include <glog/logging.h>
 
 #include "ZQClient/core/AppGlobalState.h"
+#include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
 #include "utility/FileSystem.h"
 #include "utility/Log.h"
@@ -14,6 +15,8 @@ namespace {
 
 using namespace utility::net;
 
+constexpr std::int64_t kMostBytes = 20 * 1024 * 1024; // no picture and no subtitle has more
+
 // One of three neighbouring threads, each in its turn.
 uthread::ThreadId NextOf(uthread::ThreadId first)
 {
@@ -21,10 +24,13 @@ uthread::ThreadId NextOf(uthread::ThreadId first)
     return static_cast<uthread::ThreadId>(first + turn++ % 3);
 }
 
+// No callback means to go on; one whose owner is gone, to stop.
 DownloadCallback StopWhenQuitting(DownloadCallback callback)
 {
     return [callback = std::move(callback)](auto&&... report) {
-        return GetAppGlobalState().quitting ? DownloadCallbackState::Stop : callback(report...);
+        if (GetAppGlobalState().quitting || nbase::IsExpired(callback))
+            return DownloadCallbackState::Stop;
+        return callback ? callback(report...) : DownloadCallbackState::Continue;
     };
 }
 
@@ -68,7 +74,7 @@ void CDataCenterDownLoad::DownloadPosterImage(const std::string& url, const std:
                                               PictureDownloadCallback callback)
 {
     DownloadWhole(NextOf(uthread::POSTER_IMAGE_1),
-                  {"DownloadPosterImageOnPoster download poster image", url, url, path}, std::move(callback));
+                  {"DownloadPosterImageOnPoster download poster image", url, url, path, 1, true}, std::move(callback));
 }
 
 void CDataCenterDownLoad::DownloadFileWithID(const std::string& url, const std::string& id, const std::wstring& path,
@@ -92,9 +98,10 @@ void CDataCenterDownLoad::DownloadWhole(uthread::ThreadId thread, WholeFile file
             return;
         const std::uint64_t start = utility::time::GetTickCountInMS();
         auto& client = CNetManager::GetInstance().GetDownloadClient();
+        const WholeFileRules rules{kMostBytes, file.is_picture ? IsPictureFile : nullptr};
         bool ok = false;
         for (int attempt = 0; !ok && attempt < file.attempts && !GetAppGlobalState().quitting; ++attempt)
-            ok = DownloadWholeFile(client, EscapeUrlSpaces(file.url), file.path);
+            ok = DownloadWholeFile(client, EscapeUrlSpaces(file.url), file.path, {}, rules);
         LOG(INFO) << "CDataCenterDownLoad::" << file.name << (ok ? " succeed" : " failed") << " and takes "
                   << utility::time::GetTickCountInMS() - start << " ms :" << utility::log::Masked(file.url);
 

@@ -47,6 +47,7 @@ private:
         std::string key;
         std::wstring path;
         int attempts = 1;
+        bool is_picture = false;
     };
     void DownloadWhole(uthread::ThreadId thread, WholeFile file, PictureDownloadCallback callback);
 };

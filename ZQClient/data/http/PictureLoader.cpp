@@ -6,6 +6,7 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "platform/nbase/WorkerThreads.h"
+#include "uikit/render/PictureDecoder.h"
 #include "utility/Encrypt.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -29,12 +30,29 @@ void ReportFailure(const std::string& url)
     pingback::SendErrors(event);
 }
 
+void Remove(const std::wstring& path)
+{
+    std::error_code ignored;
+    std::filesystem::remove(utility::string::ws2s(path), ignored);
+}
+
 } // namespace
 
 PictureLoader& GetPictureLoader()
 {
-    static PictureLoader& loader = *new PictureLoader;
+    static PictureLoader& loader = []() -> PictureLoader& {
+        ui::SetPictureRepair([](const std::wstring& file, auto done) { GetPictureLoader().Replace(file, done); });
+        return *new PictureLoader;
+    }();
     return loader;
+}
+
+bool IsPictureFile(const std::wstring& file)
+{
+    const std::string name = utility::string::ws2s(file);
+    // A drawing has no such header; the toolkit tells when it is none.
+    const bool is_drawing = std::filesystem::path(name).filename().string().find(".svg") != std::string::npos;
+    return is_drawing || ui::ReadPictureHeader(name).width > 0;
 }
 
 std::wstring PictureCachePath(const std::string& url, const std::string& size_mark, const std::wstring& folder)
@@ -53,7 +71,7 @@ void PictureLoader::Load(const std::string& url, const std::wstring& path, Callb
 {
     if (url.empty() || path.empty())
         return callback(false);
-    if (FileSystem::path_file_exists(path))
+    if (IsThere(url, path))
         return callback(true);
     if (const auto rest = resting_.find(path); rest != resting_.end()) {
         if (utility::time::GetTickCountInMS() < rest->second)
@@ -67,6 +85,28 @@ void PictureLoader::Load(const std::string& url, const std::wstring& path, Callb
         return;
     queue_.push_back(path);
     FetchNext();
+}
+
+bool PictureLoader::IsThere(const std::string& url, const std::wstring& path)
+{
+    if (!FileSystem::path_file_exists(path))
+        return false;
+    if (!sources_.contains(path) && !IsPictureFile(path))
+        return Remove(path), false;
+    sources_.try_emplace(path, Source{url});
+    return true;
+}
+
+void PictureLoader::Replace(const std::wstring& path, Callback callback)
+{
+    const auto found = sources_.find(path);
+    if (found == sources_.end())
+        return callback(false);
+    Source& source = found->second;
+    Remove(path);
+    if (std::exchange(source.was_replaced, true) && !wanted_.contains(path))
+        resting_[path] = utility::time::GetTickCountInMS() + kRest;
+    Load(source.url, path, std::move(callback));
 }
 
 void PictureLoader::FetchNext()
@@ -107,7 +147,9 @@ void PictureLoader::OnFetched(const std::wstring& path, bool ok)
 
 void PictureLoader::Finish(const std::wstring& path, bool ok)
 {
-    if (!ok)
+    if (ok)
+        sources_.try_emplace(path, Source{wanted_.at(path).url});
+    else
         resting_[path] = utility::time::GetTickCountInMS() + kRest;
     const std::vector<Callback> waiting = std::move(wanted_.at(path).waiting);
     wanted_.erase(path); // a callback may ask for it again

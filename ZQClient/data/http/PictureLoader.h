@@ -23,6 +23,8 @@ public:
     // Calls back once: before it returns when the file is there, else later. A picture that fails six times rests for
     // a while and is refused at once. It is not fetched when the owners of all its callbacks are gone.
     void Load(const std::string& url, const std::wstring& path, Callback callback);
+    // For a file of this loader's that does not decode: drops it, and fetches it again unless it has just done so.
+    void Replace(const std::wstring& path, Callback callback);
 
 private:
     struct Picture {
@@ -31,17 +33,27 @@ private:
         int failures = 0;
     };
 
+    struct Source { // of a file that has been handed out
+        std::string url;
+        bool was_replaced = false;
+    };
+
+    bool IsThere(const std::string& url, const std::wstring& path);
     void FetchNext();
     void OnFetched(const std::wstring& path, bool ok);
     void Finish(const std::wstring& path, bool ok);
 
     std::map<std::wstring, Picture> wanted_; // by path
+    std::map<std::wstring, Source> sources_;
     std::deque<std::wstring> queue_;
     int fetching_ = 0;
     std::map<std::wstring, std::uint64_t> resting_; // until when
 };
 
 PictureLoader& GetPictureLoader();
+
+// Whether the file begins as a picture that can be shown. Any thread.
+bool IsPictureFile(const std::wstring& file);
 
 // The cache file of a picture: made of its address without a thumbnail suffix, and of a mark where the same picture is
 // kept in several sizes. Empty for an address without a picture's extension. In the folder for albums unless another

@@ -52,11 +52,11 @@ Result ParseAnswer(const AnswerRules& rules, const std::string& answer, Read rea
 
 // "data" as a list of records.
 template <class Item>
-std::vector<Item> ParseList(const AnswerRules& rules, const std::string& answer)
+std::vector<Item> ParseList(const AnswerRules& rules, const std::string& answer, std::size_t most = kMostItems)
 {
-    return ParseAnswer<std::vector<Item>>(rules, answer, [](const JsonValue& data, std::vector<Item>& result) {
+    return ParseAnswer<std::vector<Item>>(rules, answer, [most](const JsonValue& data, std::vector<Item>& result) {
         if (data.is_array())
-            ReadValue(data, result);
+            ReadValue(data, result, most);
         return data.is_array();
     });
 }

@@ -6,8 +6,10 @@
 #include <boost/json.hpp>
 #include <glog/logging.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -30,10 +32,18 @@
 //     }
 //
 // A number must fit its field exactly. A member of the wrong kind breaks its record.
+//
+// No answer may freeze the client: a text is cut at a length that none has, and a list at kMostItems unless its row
+// says otherwise, as in List("episodeVo", &R::episodeVo).AtMost(3000).
 namespace data {
 
 using JsonValue = boost::json::value;
 using JsonObject = boost::json::object;
+
+constexpr std::size_t kMostItems = 200;
+constexpr std::size_t kMostTextBytes = 8192;
+constexpr std::size_t kMostBadges = 8;
+constexpr std::size_t kMostEpisodes = 3000;
 
 template <class Record>
 struct Of {
@@ -84,30 +94,48 @@ void ReadValue(const JsonValue& from, Field& to)
         to = ReadRecord<Field>(from);
 }
 
+inline std::string_view ReadBoundedText(const JsonValue& from)
+{
+    const std::string_view text = from.as_string();
+    std::size_t length = std::min(text.size(), kMostTextBytes);
+    while (length < text.size() && length > 0 && (text[length] & 0xC0) == 0x80) // not inside a character
+        --length;
+    return text.substr(0, length);
+}
+
 inline void ReadValue(const JsonValue& from, std::string& to)
 {
-    to = std::string_view(from.as_string());
+    to = ReadBoundedText(from);
 }
 inline void ReadValue(const JsonValue& from, std::wstring& to)
 {
-    to = utility::string::s2ws(from.as_string());
+    to = utility::string::s2ws(ReadBoundedText(from));
 }
 
-template <class Item>
-void ReadValue(const JsonValue& from, std::vector<Item>& to)
+inline std::span<const JsonValue> FirstItems(const JsonValue& list, std::size_t most)
 {
-    const boost::json::array& array = from.as_array();
+    const boost::json::array& array = list.as_array();
+    if (array.size() > most)
+        LOG(WARNING) << "data::ReadValue a list of " << array.size() << " items is cut to " << most << '.';
+    return {array.data(), std::min(array.size(), most)};
+}
+
+// Numbers never become controls, so a list of them stays whole.
+template <class Item>
+void ReadValue(const JsonValue& from, std::vector<Item>& to, std::size_t most = kMostItems)
+{
+    const std::span<const JsonValue> items = FirstItems(from, std::is_arithmetic_v<Item> ? SIZE_MAX : most);
     to.clear();
-    to.reserve(array.size());
-    for (const JsonValue& item : array)
+    to.reserve(items.size());
+    for (const JsonValue& item : items)
         ReadValue(item, to.emplace_back());
 }
 
 // Items that are kept by their `sort`; of two with the same one the later stays.
 template <class Item>
-void ReadValue(const JsonValue& from, std::map<int, Item>& to)
+void ReadValue(const JsonValue& from, std::map<int, Item>& to, std::size_t most = kMostItems)
 {
-    for (const JsonValue& value : from.as_array()) {
+    for (const JsonValue& value : FirstItems(from, most)) {
         auto item = ReadRecord<Item>(value);
         const int sort = item.sort;
         to.insert_or_assign(sort, std::move(item));
@@ -216,7 +244,17 @@ struct Nested {
     Field R::*field;
     Need need;
     bool is_list;
+    std::size_t most = kMostItems;
 
+    constexpr Nested AtMost(std::size_t items) const { return {name, field, need, is_list, items}; }
+
+    void ReadField(const JsonValue& from, Field& to) const
+    {
+        if constexpr (std::ranges::range<Field>)
+            ReadValue(from, to, most);
+        else
+            ReadValue(from, to);
+    }
     void Read(const JsonObject& from, R& to) const
     {
         const JsonValue* value = from.if_contains(name);
@@ -226,7 +264,7 @@ struct Nested {
             throw std::invalid_argument(std::string(name) + " is missing");
         }
         if (is_list ? value->is_array() : value->is_object())
-            return ReadNamed(name, [&] { ReadValue(*value, to.*field); });
+            return ReadNamed(name, [&] { ReadField(*value, to.*field); });
         if (need == Need::Right || (!value->is_null() && (need == Need::NullOrRight || need == Need::RightIfPresent)))
             throw std::invalid_argument(std::string(name) + " is of the wrong kind");
     }

@@ -45,8 +45,8 @@ constexpr auto Table(Of<SearchResultItem>)
         Member("subType", &R::subType),
         Member("resourceStatus", &R::resourceStatus, -1),
         Member("resourceNum", &R::resourceNum),
-        List("cornerInfoList", &R::cornerInfoList),
-        List("episodeVo", &R::episodeVo, Need::RightIfPresent),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
+        List("episodeVo", &R::episodeVo, Need::RightIfPresent).AtMost(kMostEpisodes),
         HasObject("rankInfo", &R::hasRankInfo),
         Object("rankInfo", &R::rankInfo),
         List("categoryTag", &R::categoryTag, Need::RightIfPresent),
@@ -69,7 +69,7 @@ constexpr auto Table(Of<HotSearchItem>)
         Member("resourceStatus", &R::resourceStatus, -1),
         Member("resourceNum", &R::resourceNum),
         List("tagList", &R::tagList),
-        List("cornerInfoList", &R::cornerInfoList),
+        List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
         HasObject("rankInfo", &R::hasRankInfo),
         Object("rankInfo", &R::rankInfo),
     };
@@ -131,7 +131,8 @@ std::vector<SearchPlaceHolder> ParseSearchPlaceHolder(const std::string& answer)
 
 std::vector<SearchAlbumEpisodeInfo> ParseSearchAlbumEpisodeInfo(const std::string& answer)
 {
-    return ParseList<SearchAlbumEpisodeInfo>({.parser = "search::search_parser::ParseSearchAlbumEpisodeInfo"}, answer);
+    return ParseList<SearchAlbumEpisodeInfo>({.parser = "search::search_parser::ParseSearchAlbumEpisodeInfo"}, answer,
+                                             kMostEpisodes);
 }
 
 } // namespace search_parser

@@ -54,6 +54,7 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                               if (CMainInterface* main = GetMainInterface())
                                   main->ShowChannelNetDisconnectWnd();
                           },
+                      .give_up = [=, this] { OnChannelPageGivenUp(navigation_id); },
                       .with_toast = show_toast,
                       .announce_newest = announce_newest});
 }

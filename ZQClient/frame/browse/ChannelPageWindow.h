@@ -26,6 +26,7 @@ public:
     // False when there is nothing to show. The toast says that the page is being loaded, and how that ended.
     virtual bool LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
                                      bool keep_scroll_position);
+    virtual void OnChannelPageGivenUp(const std::string& /*navigation_id*/) {} // the viewer closed the loading toast
 
 protected:
     void InitWindow() override;

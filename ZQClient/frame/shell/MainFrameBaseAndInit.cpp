@@ -310,9 +310,9 @@ LRESULT CMainFrameBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM
     case WM_WINDOWPOSCHANGING:
     case WM_WINDOWPOSCHANGED: {
         const auto* position = reinterpret_cast<const WINDOWPOS*>(lParam);
-        if (!position || position->flags & SWP_NOSIZE)
+        if (!position)
             break;
-        if (other_page_client_ && other_page_client_->IsVisible())
+        if (!(position->flags & SWP_NOSIZE) && other_page_client_ && other_page_client_->IsVisible())
             other_page_client_->SetPos(other_page_client_->GetPos());
         LayoutAttachedPopups(position);
         break;

@@ -537,7 +537,7 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     platform::KillTimer(GetHWND(), kBannerTimer);
     const int scroll_position = keep_scroll_position ? list.GetScrollPos().cy : 0;
     rows_.TakeBack(list);
-    rows_below_.clear();
+    channel->rows_below.clear();
 
     if (IsEmpty(page)) {
         auto* nothing = new CEmptyPageBox;
@@ -555,12 +555,11 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
         AddBanner(list, *item, first);
 
     int missing = scroll_position + GetWindowPos().GetHeight();
-    rows_below_page_ = current_page_;
     for (const channel::HomeSectionStruct& section : page.recommendItems) {
         if (missing > 0)
             missing -= AddChannelRow(list, *item, section);
         else
-            rows_below_.push_back(section);
+            channel->rows_below.push_back(section);
     }
     AddRowsBelow();
 
@@ -619,19 +618,25 @@ int CMainFrameChannel::AddChannelRow(ui::ListBox& list, const ChannelNavigatorSt
 
 void CMainFrameChannel::AddRowsBelow()
 {
-    if (rows_below_.empty())
-        return;
+    const auto add_one = [this] {
+        for (auto& [page_id, channel] : channels_) {
+            const ChannelNavigatorStruct* item = FindItem(page_id);
+            if (!item || channel.rows_below.empty())
+                continue;
+            AddChannelRow(*channel.list, *item, channel.rows_below.front());
+            channel.rows_below.pop_front();
+            return AddRowsBelow();
+        }
+    };
     row_timer_.Cancel();
-    nbase::PostDelayedTaskToThread(uthread::UI, row_timer_.ToWeakCallback([this] {
-        const ChannelNavigatorStruct* item = FindItem(rows_below_page_);
-        const auto channel = channels_.find(rows_below_page_);
-        if (!item || channel == channels_.end() || rows_below_.empty())
-            return;
-        AddChannelRow(*channel->second.list, *item, rows_below_.front());
-        rows_below_.pop_front();
-        AddRowsBelow();
-    }),
-                                   kBetweenRows);
+    nbase::PostDelayedTaskToThread(uthread::UI, row_timer_.ToWeakCallback(add_one), kBetweenRows);
+}
+
+// A page that has rows keeps them.
+void CMainFrameChannel::OnChannelPageGivenUp(const std::string& navigation_id)
+{
+    if (const ChannelPage* channel = CurrentChannel(); channel && channel->list->GetCount() == 0)
+        LoadChannelPageData(navigation_id, {}, false);
 }
 
 bool CMainFrameChannel::OnChannelScrollChange(ui::EventArgs*)
@@ -797,7 +802,7 @@ void CMainFrameChannel::ShowFollowingOption(bool signed_in, const std::string& t
 {
     following_option_->SetVisible(signed_in && has_binge_watching_);
     if (signed_in && !has_binge_watching_)
-        CDataCenter::GetInstance().RequestBingeWatching(
+        CDataCenter::GetInstance().RequestBingeWatchingForPlayer(
             token, ToWeakCallback([this, token](const std::string& answer) {
                 if (token != GetToken() ||
                     channel::following_relate_list_parser::ParseFollowingListData(answer).empty())

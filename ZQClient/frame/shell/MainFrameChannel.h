@@ -54,6 +54,7 @@ public:
 
     bool LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
                              bool keep_scroll_position) override;
+    void OnChannelPageGivenUp(const std::string& navigation_id) override;
 
 protected:
     bool IsReady() override;
@@ -80,6 +81,8 @@ private:
     struct ChannelPage { // of an ordinary channel
         ui::ListBox* list = nullptr;
         CRefreshMark refresh_mark;
+        // What fits the window shows at once; these follow one by one.
+        std::deque<channel::HomeSectionStruct> rows_below;
     };
 
     // ---- The navigation bar
@@ -139,9 +142,6 @@ private:
     bool navigator_built_ = false;
     bool has_binge_watching_ = false; // the signed-in viewer follows something
 
-    // The page that was loaded last shows at once what fits the window; these rows follow one by one.
-    std::deque<channel::HomeSectionStruct> rows_below_;
-    int rows_below_page_ = NO_PAGE;
     nbase::WeakCallbackFlag row_timer_;
 
     ui::CSize card_size_;

@@ -136,11 +136,14 @@ void CHBannerAlbumCardBox::SetBannerAlbum(const channel::BannerItemStruct& item)
     rank_.Show({item.rankType, item.rankDesc});
     rank_.FitText(kRankLimit);
 
-    const auto found = std::ranges::find(list_.items, item.id, &channel::BannerItemStruct::id);
-    current_ = found == list_.items.end() ? -1 : static_cast<int>(found - list_.items.begin());
-    for (int i = 0; i < strip_->GetCount(); ++i)
-        if (i != current_)
-            static_cast<CBannerAlbumBox*>(strip_->GetItemAt(i))->Dim();
+    // By its card and not by its id, which banners that are links share.
+    for (int i = 0; i < strip_->GetCount(); ++i) {
+        auto* card = static_cast<CBannerAlbumBox*>(strip_->GetItemAt(i));
+        if (&card->GetBannerItem() == &item)
+            current_ = i;
+        else
+            card->Dim();
+    }
     if (listener_)
         listener_->OnBannerChanged(item);
 }

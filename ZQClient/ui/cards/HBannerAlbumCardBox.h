@@ -17,7 +17,7 @@ public:
 
     void SetListener(CInterfaceBanner* listener) { listener_ = listener; }
     void SetCardData(const channel::BannerListStruct& list);
-    void SetBannerAlbum(const channel::BannerItemStruct& item); // shows it
+    void SetBannerAlbum(const channel::BannerItemStruct& item); // shows the item of one of its cards
     void ShowNext();                                            // after the last the first
     int GetCurrent() const { return current_; }                 // -1: none
 

@@ -1,0 +1,116 @@
+#include <doctest/doctest.h>
+
+#include "ZQClient/ui/windows/CountDown.h"
+#include "ZQClient/ui/windows/DialogWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "tests/shell/Shell.h"
+#include "tests/support/ClientThreads.h"
+
+namespace {
+
+class Dialog : public CDialogWindow {
+public:
+    std::wstring GetSkinFile() const override { return L"LoadingToastUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"Dialog"; }
+};
+
+bool IsFree(HWND window)
+{
+    const ui::UiRect place = platform::GetWindowRect(window);
+    return platform::IsWindowEnabled(window) && platform::WindowFromPoint({place.left + 20, place.top + 20}) == window;
+}
+
+// Results come in tasks, which need the client's UI thread.
+void OnUi(void (*body)(const Shell&))
+{
+    Shell::Screen();
+    ClientThreads::Start();
+    ClientThreads::OnUi([body] { body(Shell()); });
+}
+
+} // namespace
+
+TEST_CASE("However a dialog ends, there is one result and the window below is free again")
+{
+    OnUi([](const Shell& shell) {
+        const struct {
+            const char* name;
+            std::function<void(Dialog&)> end;
+            int result = CDialogWindow::Cancelled;
+        } cases[] = {
+            {"twice", [](Dialog& dialog) { dialog.End(7), dialog.End(8); }, 7},
+            {"Esc", [](Dialog&) { Shell::Screen().Key("Escape"); }},
+            {"button",
+             [](Dialog& dialog) {
+                 Shell::Screen().Click(GetScreenRect(*dialog.FindControl(L"close_btn")).GetCenter());
+             }},
+            {"the desktop", [](Dialog& dialog) { dialog.PostMessage(WM_SYSCOMMAND, SC_CLOSE); }},
+            {"destroyed", [](Dialog& dialog) { platform::DestroyWindow(dialog.GetHWND()); }},
+        };
+        for (const auto& row : cases) {
+            CAPTURE(row.name);
+            std::vector<int> results;
+            auto* dialog = new Dialog;
+            CHECK(dialog->Open(shell.owner, [&](int result) { results.push_back(result); }));
+            const HWND window = dialog->GetHWND();
+            CHECK_FALSE(IsFree(shell.owner));
+            desktop::RunFor(400); // it fades in
+            row.end(*dialog);
+            CHECK(desktop::WaitUntil([&] { return !results.empty() && !platform::IsWindow(window); }));
+            CHECK(results == std::vector{row.result});
+            CHECK(desktop::WaitUntil([&] { return IsFree(shell.owner); }));
+        }
+    });
+}
+
+TEST_CASE("A dialog that follows another keeps the window below covered, and goes along when that grows")
+{
+    OnUi([](const Shell& shell) {
+        auto* first = new Dialog;
+        auto* second = new Dialog;
+        CHECK(first->Open(shell.owner, [&](int) { second->Open(shell.owner); }));
+        first->End(0);
+        desktop::RunFor(200);
+        CHECK_FALSE(platform::IsWindowEnabled(shell.owner));
+        CHECK(platform::GetFocus() == second->GetHWND());
+
+        platform::MoveWindow(shell.owner, 50, 50, 1000, 700, true);
+        CHECK(ui::UiRect(platform::GetWindowRect(platform::GetOwner(second->GetHWND()))) ==
+              ui::UiRect(50, 50, 1050, 750));
+        CHECK(ui::UiRect(platform::GetWindowRect(second->GetHWND())).GetCenter() == ui::CPoint(550, 400));
+        second->End(0);
+        CHECK(desktop::WaitUntil([&] { return IsFree(shell.owner); }));
+    });
+}
+
+TEST_CASE("A dialog over a window that is gone is cancelled, and Esc answers a question with no")
+{
+    OnUi([](const Shell& shell) {
+        int result = -1;
+        CHECK_FALSE((new Dialog)->Open(nullptr, [&](int given) { result = given; }));
+        CHECK(desktop::WaitUntil([&] { return result == CDialogWindow::Cancelled; }));
+
+        std::string answer;
+        Confirm(
+            shell.owner, {L"STRID_CONFIRM_LOGOUT"}, [&] { answer += "yes"; }, [&] { answer += "no"; });
+        Soon(500, [] { platform::PostMessage(platform::GetFocus(), WM_KEYDOWN, VK_ESCAPE, 0); });
+        CHECK(desktop::WaitUntil([&] { return answer == "no" && IsFree(shell.owner); }));
+    });
+}
+
+TEST_CASE("A count-down goes by the clock and ends once")
+{
+    OnUi([](const Shell&) {
+        CCountDown count_down;
+        std::vector<std::int64_t> ticks;
+        int ends = 0;
+        count_down.Start(
+            2300, [&](std::int64_t seconds) { ticks.push_back(seconds); }, [&] { ++ends; });
+        CHECK(desktop::WaitUntil([&] { return !count_down.IsRunning(); }));
+        CHECK(ticks.front() == 2);
+        CHECK(std::ranges::is_sorted(ticks, std::greater()));
+        CHECK(ends == 1);
+        CHECK_FALSE(count_down.StartUntil(1'900'000'000'000, {}, {})); // no answer has told the service's clock
+        CHECK(CCountDown::Format(93784) == L"01:02:03:04");
+    });
+}

@@ -3,10 +3,10 @@
 #include "ZQClient/data/channel/BadgeTable.h"
 #include "ZQClient/data/json/Answer.h"
 #include "uikit/core/LangStrings.h"
-#include "utility/Time.h"
 
 #include <algorithm>
 #include <charconv>
+#include <ctime>
 
 namespace channel {
 
@@ -58,6 +58,17 @@ std::int64_t LeadingNumber(const std::string& text)
     return number;
 }
 
+// When today began where the viewer is, in milliseconds.
+std::uint64_t LocalMidnight()
+{
+    const std::time_t now = std::time(nullptr);
+    std::tm day{};
+    localtime_r(&now, &day);
+    day.tm_hour = day.tm_min = day.tm_sec = 0;
+    day.tm_isdst = -1;
+    return static_cast<std::uint64_t>(std::mktime(&day)) * 1000;
+}
+
 struct DateGroup {
     const wchar_t* title;
     const wchar_t* key;
@@ -74,7 +85,7 @@ template <class Add>
 void SplitByDate(std::vector<HistoryAlbumStruct>& records, Add add)
 {
     std::ranges::sort(records, historyparser::NewerFirst);
-    const std::uint64_t today = utility::time::GetTimestampOfClockInMS(0, 0, 0);
+    const std::uint64_t today = LocalMidnight();
     auto next = records.cbegin();
     for (const DateGroup& group : kDateGroups) {
         const auto first = next;

@@ -8,6 +8,7 @@
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/ToJson.h"
+#include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/data/setting/SettingStruct.h"
 #include "ZQClient/net/NetManager.h"
@@ -292,7 +293,7 @@ void CDataCenter::UploadPlayHistoryBatch(Text token, const channel::HistoryUploa
             const Request request = Build(kHistoryAddBatchLog, token, {}, channel::BuildHistoryUploadBody(part));
             answer = CNetManager::GetInstance().Post(request.url, request.headers.fields, request.body);
             done = end;
-        } while (done < records.size());
+        } while (done < records.size() && history::IsAccepted(answer));
 
         std::vector<std::string> ids;
         for (const channel::HistoryAlbumStruct& record : records)

@@ -285,14 +285,25 @@ void CLocalData::OnHistoryCleared(const login::UserInfo* user, bool keep_unsent)
     play_history.clear();
     // Rows of a viewer who is not signed in have no owner.
     const std::string owner = user && user->userId ? std::to_string(user->userId) : "";
-    PostToDB(100, [=, this] { DeleteHistoryInDB(owner, keep_unsent); });
+    DeleteNowAndLater([=, this] {
+        DeleteHistoryInDB(owner, keep_unsent);
+        if (!keep_unsent) // the device's rows were in the list too
+            DeleteHistoryInDB(utility::client::GetClientID());
+    });
 }
 
 void CLocalData::OnHistoryItemsDeleted(const Records& records)
 {
     for (const HistoryAlbumStruct& record : records)
         std::erase_if(play_history, HasId(record.contentId));
-    PostToDB(100, [=, this] { DeleteHistoryInDB(records); });
+    DeleteNowAndLater([=, this] { DeleteHistoryInDB(records); });
+}
+
+// Now, or a reload would bring the rows back; later, after the insertions that are on their way.
+void CLocalData::DeleteNowAndLater(const std::function<void()>& remove)
+{
+    remove();
+    PostToDB(100, remove);
 }
 
 bool CLocalData::LoadHistoryFromDB(const std::string& owner, bool only_unsent, Records& records)

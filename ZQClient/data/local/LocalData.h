@@ -90,6 +90,7 @@ private:
     void AddToHistoryIndex(const Records& records); // any thread
     void OnHistoryCleared(const login::UserInfo* user, bool keep_unsent);
     void OnHistoryItemsDeleted(const Records& records);
+    void DeleteNowAndLater(const std::function<void()>& remove);
     void PostToDB(int milliseconds, std::function<void()> task);
 
     int ChangeDownloadTask(const char* operation, const channel::DownloadTask& task, const std::string& columns);

@@ -10,7 +10,9 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/frame/history/HistoryModuleWindow.h"
 #include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/cards/HistoryCardBoxes.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -49,7 +51,7 @@ struct ModuleRow {
 
 // In the order of PersonalModule.
 constexpr ModuleRow kModules[] = {
-    {L"watch_history", nullptr, L"ZQClientFullHistoryWindow", "历史记录", Tools::ClearHistory},
+    {L"watch_history", New<CHistoryModuleWindow>, L"ZQClientFullHistoryWindow", "历史记录", Tools::ClearHistory},
 
     {L"downloading", nullptr, L"ZQClientDownloadingWindow", "", Tools::None, Audience::Members,
      EVENT_ID_DOWNLOAD_TASK_ADDED},
@@ -68,7 +70,7 @@ constexpr int kModuleCount = std::size(kModules);
 
 ui::Control* CPersonalCenterWindow::CreateControl(const std::wstring& name)
 {
-    return CreateSharedControl(name);
+    return name == L"HistoryHCardBox" ? new CHistoryHCardBox : CreateSharedControl(name);
 }
 
 void CPersonalCenterWindow::InitWindow()

@@ -11,6 +11,7 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
+#include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/pingback/Pingback.h"
@@ -322,42 +323,7 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     CLocalData::GetInstance().InsertPlayHistoryAsync(row);
     CLocalData::GetInstance().SavePlayHistoryAsync(false);
     if (!local_only && signed_in && (force_upload || history_save_count_ % kSavesUntilUpload == 0))
-        UploadHistory();
-}
-
-void CPlayerWndBaseAndInit::UploadHistory()
-{
-    channel::HistoryUploadList rows;
-    if (!CLocalData::GetInstance().LoadPlayHistoryByState(rows) || rows.empty())
-        return;
-    CDataCenter::GetInstance().UploadPlayHistoryBatch(
-        GetLoginInterface()->GetToken(), rows,
-        ToWeakCallback([this, rows](const std::string& answer, const std::vector<std::string>&) {
-            OnHistoryUploaded(answer, rows);
-        }));
-}
-
-void CPlayerWndBaseAndInit::OnHistoryUploaded(const std::string& answer, const channel::HistoryUploadList& sent)
-{
-    constexpr const char* failed = "upload history failed: ";
-    const bool received = data::Judge({.parser = "CPlayerWndBaseAndInit::OnUploadHistoryResponse",
-                                       .not_json = failed,
-                                       .wrong_code = failed,
-                                       .exception = failed,
-                                       .needs_message = false},
-                                      answer)
-                              .good;
-
-    // What was watched on meanwhile waits for the next upload.
-    const auto& history = CLocalData::GetInstance().play_history;
-    std::vector<std::string> unchanged;
-    for (const channel::HistoryAlbumStruct& row : sent) {
-        const auto now = std::ranges::find(history, row.contentId, &channel::HistoryAlbumStruct::contentId);
-        if (now == history.end() || now->timestamp <= row.timestamp)
-            unchanged.push_back(row.contentId);
-    }
-    CLocalData::GetInstance().UpdatePlayHistoryStateAsync(unchanged, received ? channel::HISTORY_STATE_UPLOADED
-                                                                              : channel::HISTORY_STATE_LOCAL);
+        history::Upload();
 }
 
 int CPlayerWndBaseAndInit::GetLocalHistoryProgress(const std::string& episode_id) const

@@ -151,8 +151,6 @@ private:
     bool FindControls();
     bool OnFeedbackClicked();
     void SetTopmost(bool topmost);
-    void UploadHistory();
-    void OnHistoryUploaded(const std::string& answer, const channel::HistoryUploadList& sent);
 
     int history_save_count_ = 0;
 };

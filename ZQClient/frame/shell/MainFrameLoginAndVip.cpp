@@ -413,6 +413,9 @@ void CMainFrameLoginAndVip::Logout(bool skip_token_save, bool reopen_login)
     LOG(INFO) << "CMainFrameLoginAndVip::Logout logout called.";
     if (!IsLoggedIn())
         return;
+    // While what it plays still counts as this viewer's, here and on the service.
+    if (CPlayerInterface* player = GetPlayerInterface())
+        player->ClosePlayer();
     const CDataCenter::AnswerCallback sign_out =
         ToWeakCallback([=, this, token = GetToken()](const std::string& answer) {
             if (platform::IsWindow(GetHWND()) && token == GetToken())

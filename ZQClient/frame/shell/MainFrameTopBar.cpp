@@ -5,6 +5,8 @@
 #include "ZQClient/data/http/ServerConfig.h"
 #include "ZQClient/data/search/SearchStruct.h"
 #include "ZQClient/frame/account/PersonalCenterWindow.h"
+#include "ZQClient/frame/history/HistoryButton.h"
+#include "ZQClient/frame/history/HistoryFullWindow.h"
 #include "ZQClient/frame/settings/SettingsButtons.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
@@ -27,6 +29,11 @@ bool CMainFrameTopBar::InitControls()
     for (ui::Control* button : {main_history_btn_, main_download_btn_, download_app_btn_, main_language_btn_})
         AttachNetGate(button, EventType::Click);
 
+    AttachNetGate(main_history_btn_, EventType::MouseHover);
+    history_button_ = std::make_unique<CHistoryButton>(*main_history_btn_, [this] {
+        const int page = GetCurrentChannelId();
+        return page == CATEGORY_PAGE_ID || (page != NO_PAGE && page < kFirstPseudoPage);
+    });
     main_history_btn_->AttachClick([this](ui::EventArgs*) {
         ShowChannelPage(PERSONAL_PAGE_ID);
         if (IsLoggedIn())
@@ -93,7 +100,7 @@ bool CMainFrameTopBar::ShowPersonalCenterModule(int module)
 
 bool CMainFrameTopBar::ShowHistoryFullWindow()
 {
-    return IsNotThereYet("ShowHistoryFullWindow");
+    return (new CHistoryFullWindow)->Open(nullptr, {}, {.name = L"ZQClientFullHistoryWindow"});
 }
 
 bool CMainFrameTopBar::ShowSettingWindow(bool show)
@@ -103,7 +110,7 @@ bool CMainFrameTopBar::ShowSettingWindow(bool show)
 
 void CMainFrameTopBar::ShowHistoryTip()
 {
-    IsNotThereYet("ShowHistoryTip");
+    history_button_->OnHistorySynced();
 }
 
 // ---- Pages

@@ -2,6 +2,7 @@
 
 #include "ZQClient/frame/shell/MainFrameChannel.h"
 
+class CHistoryButton;
 class CPersonalCenterWindow;
 class CSettingsButtons;
 
@@ -35,6 +36,7 @@ protected:
 private:
     bool CreatePersonalCenterPage(); // unless it is there
 
+    std::unique_ptr<CHistoryButton> history_button_;
     CPersonalCenterWindow* personal_center_ = nullptr; // lives as long as the main window
     std::unique_ptr<CSettingsButtons> settings_;
     ui::Button* main_setting_btn_ = nullptr;

@@ -151,7 +151,7 @@ void CAlbumBox::HandlePosterImage()
 {
     if (!is_poster_shown_ && !album_.imageUrl.empty())
         wanted_poster_.Load(album_.imageUrl + GetPosterUrlSuffix(),
-                            PictureCachePath(album_.imageUrl, GetPosterCacheSuffix()),
+                            PictureCachePath(album_.imageUrl, GetPosterCacheSuffix(), GetPosterFolder()),
                             [this](const std::wstring& path) { ShowPoster(path); });
 }
 

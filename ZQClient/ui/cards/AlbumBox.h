@@ -54,6 +54,7 @@ protected:
     // How the picture server makes the poster, and what marks its file where there are several sizes.
     virtual std::string GetPosterUrlSuffix() const;
     virtual std::string GetPosterCacheSuffix() const { return {}; }
+    virtual std::wstring GetPosterFolder() const { return {}; } // none: the one for albums
     virtual void ShowPoster(const std::wstring& path);
 
     static AlbumExtraInfo MakeExtraInfo(const channel::AlbumStruct& album);

@@ -1,6 +1,7 @@
 #include "ZQClient/ui/cards/CardActions.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "ZQClient/core/Constants.h"
 #include "ZQClient/core/MainInterface.h"
@@ -28,6 +29,12 @@ Event MakeClickEvent(const CCustomBaseBox& card)
     return event;
 }
 
+// In milliseconds, whatever the service has told.
+int StartOf(const channel::HistoryAlbumStruct& record)
+{
+    return std::clamp(record.progress, 0, std::numeric_limits<int>::max() / 1000) * 1000;
+}
+
 bool Play(const CCustomBaseBox& card, const CardContent& content,
           const std::optional<channel::HistoryAlbumStruct>& history)
 {
@@ -38,7 +45,7 @@ bool Play(const CCustomBaseBox& card, const CardContent& content,
     const std::string uuid = utility::uuid::GenerateGUID();
     const PlaySourceInfo source = card.GetSource(content.title);
     if (history && !history->contentEpisodeId.empty())
-        player->PlayFromHistory(id, content.category, history->contentEpisodeId, uuid, source, history->progress * 1000,
+        player->PlayFromHistory(id, content.category, history->contentEpisodeId, uuid, source, StartOf(*history),
                                 static_cast<float>(history->rate), history->definition);
     else
         player->Play(id, content.category, uuid, source, 0);
@@ -66,6 +73,26 @@ bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content)
 bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content)
 {
     return Play(card, content, std::nullopt);
+}
+
+bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player || shown.contentId.empty() || shown.contentEpisodeId.empty())
+        return false;
+    const channel::AlbumStruct album = channel::historyparser::MakeHistoryAlbum(shown);
+    const channel::HistoryAlbumStruct record = FindLocalHistoryOfContent(album.id).value_or(shown);
+    const std::string uuid = utility::uuid::GenerateGUID();
+    const PlaySourceInfo source = card.GetSource(album.title);
+    const bool as_episode = how == Resume::AsEpisode;
+    const auto play = as_episode ? &CPlayerInterface::PlayEpisode : &CPlayerInterface::PlayFromHistory;
+    (player->*play)(record.contentId, record.category, record.contentEpisodeId, uuid, source, StartOf(record),
+                    static_cast<float>(record.rate),
+                    as_episode && record.definition.empty() ? "QUIBO_HD" : record.definition);
+    pingback::SendVideoPlayClick(uuid, source.title, record.contentId, record.category, source);
+    if (album.id != 0)
+        ReportContentClick(card, {static_cast<std::uint64_t>(album.id), album.category, album.title});
+    return true;
 }
 
 void ReportContentClick(const CCustomBaseBox& card, const CardContent& content)

@@ -24,6 +24,9 @@ std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64
 bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content);
 // The same from the start.
 bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content);
+// For the card of a history record; what was watched since it was filled counts.
+enum class Resume { FromHistory, AsEpisode };
+bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how);
 
 // Only tells that the card was clicked.
 void ReportContentClick(const CCustomBaseBox& card, const CardContent& content);

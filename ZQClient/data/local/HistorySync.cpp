@@ -1,0 +1,159 @@
+#include "ZQClient/data/local/HistorySync.h"
+
+#include <glog/logging.h>
+
+#include <algorithm>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
+#include "ZQClient/data/local/LocalData.h"
+
+using channel::HistoryAlbumStruct;
+using namespace channel::historyparser;
+
+namespace history {
+
+namespace {
+
+// What was asked for before a deletion, or is uploaded during one, would bring the deleted back.
+int deletions_begun = 0;
+int deletions_running = 0;
+
+std::string Token()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login ? login->GetToken() : std::string();
+}
+
+login::UserInfo User()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login ? login->GetUserInfo() : login::UserInfo();
+}
+
+void Merge(Records from_service)
+{
+    const std::string owner = std::to_string(User().userId);
+    for (HistoryAlbumStruct& record : from_service)
+        record.uid = owner;
+    RemoveIncompleteHistory(from_service);
+
+    CLocalData& data = CLocalData::GetInstance();
+    const Records local = data.LoadPlayHistory();
+    Records inserted, replaced;
+    Records merged = MergeLocalHistory(from_service, local, inserted, replaced);
+    RemoveIncompleteHistory(merged);
+    for (const HistoryAlbumStruct& record : inserted)
+        data.InsertPlayHistoryAsync(record);
+    data.play_history = std::move(merged);
+    data.SyncLocalHistoryIndex(local, replaced);
+    data.SavePlayHistoryAsync(false);
+}
+
+void OnUploadHistoryResponse(const std::string& answer, const Records& sent)
+{
+    constexpr const char* failed = "upload history failed: ";
+    const data::AnswerRules rules{.parser = "history::OnUploadHistoryResponse",
+                                  .not_json = failed,
+                                  .wrong_code = failed,
+                                  .exception = failed,
+                                  .needs_message = false};
+    if (!data::Judge(rules, answer).good)
+        return;
+
+    // What was watched on meanwhile waits for the next upload.
+    const Records& records = CLocalData::GetInstance().play_history;
+    std::vector<std::string> unchanged;
+    for (const HistoryAlbumStruct& row : sent) {
+        const auto now = std::ranges::find(records, row.contentId, &HistoryAlbumStruct::contentId);
+        if (now == records.end() || now->timestamp <= row.timestamp)
+            unchanged.push_back(row.contentId);
+    }
+    CLocalData::GetInstance().UpdatePlayHistoryStateAsync(unchanged, channel::HISTORY_STATE_UPLOADED);
+}
+
+// The answer to a deletion on the service.
+CDataCenter::AnswerCallback ThenHere(std::function<void()> delete_here, Done done)
+{
+    ++deletions_begun;
+    ++deletions_running;
+    return [=, token = Token()](const std::string& answer) {
+        --deletions_running;
+        const bool ok = !answer.empty() && ParseHistoryDeleteResponse(answer);
+        if (ok && token == Token())
+            delete_here();
+        done(ok);
+    };
+}
+
+} // namespace
+
+Records Newest(std::size_t most)
+{
+    Records records = CLocalData::GetInstance().play_history;
+    RemoveIncompleteHistory(records);
+    std::ranges::stable_sort(records, NewerFirst);
+    records.resize(std::min(records.size(), most));
+    return records;
+}
+
+bool IsAccepted(const std::string& answer)
+{
+    return data::Judge({.parser = "history::IsAccepted", .wrong_code = nullptr, .exception = nullptr}, answer).good;
+}
+
+void Sync(std::function<void(const std::string& answer)> done)
+{
+    const std::string token = Token();
+    CDataCenter::GetInstance().RequestPlayHistoryFindLimit(
+        token, [token, done, deletions = deletions_begun - deletions_running](const std::string& answer) {
+            if (answer.empty()) {
+                LOG(ERROR) << "history::OnHistoryResponse get history data empty.";
+            } else if (!token.empty() && token == Token() && deletions == deletions_begun) {
+                Merge(ParseHistoryData(answer));
+                Upload();
+            }
+            done(answer);
+        });
+}
+
+void Upload()
+{
+    const std::string token = Token();
+    Records rows;
+    if (token.empty() || deletions_running > 0 || !CLocalData::GetInstance().LoadPlayHistoryByState(rows) ||
+        rows.empty())
+        return;
+    CDataCenter::GetInstance().UploadPlayHistoryBatch(token, rows,
+                                                      [token, rows](const std::string& answer, const auto&) {
+                                                          if (token == Token())
+                                                              OnUploadHistoryResponse(answer, rows);
+                                                      });
+}
+
+void Delete(const HistoryAlbumStruct& record, Done done)
+{
+    const auto delete_here = [record] {
+        Records deleted{record};
+        CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);
+    };
+    if (Token().empty())
+        return delete_here(), done(true);
+    CDataCenter::GetInstance().RequestPlayHistoryDelBatch(Token(), {{record.contentId, record.category}},
+                                                          ThenHere(delete_here, std::move(done)));
+}
+
+void Clear(Done done)
+{
+    const auto delete_here = [] {
+        login::UserInfo user = User();
+        CEventBus::Instance().Notify(EVENT_ID_HISTORY_CLEARED, &user);
+    };
+    if (Token().empty())
+        return delete_here(), done(true);
+    CDataCenter::GetInstance().RequestPlayHistoryDelBatchAll(Token(), ThenHere(delete_here, std::move(done)));
+}
+
+} // namespace history

@@ -1,0 +1,125 @@
+#include "ZQClient/frame/history/HistoryButton.h"
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/frame/history/HistoryTipWindows.h"
+#include "platform/window/Window.h"
+
+namespace {
+
+template <class Window>
+bool Prepare(Window*& window, const ui::Control& button)
+{
+    if (!window)
+        window = new Window;
+    return window->Prepare(button);
+}
+
+} // namespace
+
+CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_browsing)
+    : button_(button), is_browsing_(std::move(is_browsing))
+{
+    const auto calls = [this](auto action) { return ToWeakCallback([action](auto*) { return action(), true; }); };
+    button.AttachMouseEnter(calls([this] { OnHistoryButtonEnter(); }));
+    button.AttachMouseHover(calls([this] { OnHistoryButtonHover(); }));
+    button.AttachMouseLeave(calls([this] { OnHistoryButtonLeave(); }));
+    button.AttachClick(calls([this] { HideWindows(); }));
+
+    CEventBus& bus = CEventBus::Instance();
+    bus.AddListener(EVENT_ID_LOGIN_SUCCEEDED, calls([this] {
+                        if (!is_offer_made_)
+                            ShowContinueWatchWnd();
+                    }));
+    bus.AddListener(EVENT_ID_MAIN_WINDOW_RESTORED, calls([this] {
+                        if (GetLoginInterface()->IsLoggedIn())
+                            ShowContinueWatchWnd();
+                    }));
+    bus.AddListener(EVENT_ID_LOGOUT, calls([this] {
+                        HideWindows();
+                        if (drop_down_)
+                            drop_down_->LoadCollectData({});
+                    }));
+}
+
+// Until the mouse comes to the button again.
+void CHistoryButton::HideWindows()
+{
+    is_mouse_over_ = false;
+    if (drop_down_)
+        drop_down_->Hide();
+    if (continue_watch_)
+        continue_watch_->Hide();
+}
+
+// ---- The drop-down
+
+void CHistoryButton::OnHistoryButtonEnter()
+{
+    is_mouse_over_ = true;
+    const std::string token = GetLoginInterface()->GetToken();
+    if (token.empty())
+        return;
+    CDataCenter::GetInstance().RequestFavoritesFindNew(
+        token, {.size = CHistoryTipWindow::kMostFavourites}, ToWeakCallback([this, token](const std::string& answer) {
+            if (!answer.empty() && token == GetLoginInterface()->GetToken())
+                OnFavoritesResponse(answer);
+        }));
+}
+
+void CHistoryButton::OnHistoryButtonHover()
+{
+    if (is_mouse_over_ && !history::Newest(1).empty())
+        ShowHistoryTipWindow();
+}
+
+void CHistoryButton::OnHistoryButtonLeave()
+{
+    is_mouse_over_ = false;
+    button_.SetToolTipTextId(L"STRID_WATCH_HISTORY_AND_COLLECT");
+}
+
+void CHistoryButton::OnFavoritesResponse(const std::string& answer)
+{
+    if ((!is_mouse_over_ && !(drop_down_ && drop_down_->IsShown())) || !Prepare(drop_down_, button_))
+        return;
+    const channel::CollectPageStruct favourites = channel::collect_parser::ParseCollectFind(answer);
+    drop_down_->LoadCollectData(favourites.content);
+    if (!favourites.content.empty() || !history::Newest(1).empty())
+        ShowHistoryTipWindow();
+}
+
+void CHistoryButton::ShowHistoryTipWindow()
+{
+    if (!Prepare(drop_down_, button_))
+        return;
+    button_.SetToolTipTextId({}); // it would lie over the drop-down
+    platform::HideTooltip(button_.GetWindow()->GetHWND());
+    if (drop_down_->IsShown())
+        return;
+    if (continue_watch_)
+        continue_watch_->Hide();
+    drop_down_->LoadHistoryData(history::Newest(CHistoryTipWindow::kMostRecords));
+    drop_down_->ShowUnder(button_);
+}
+
+// ---- The offer to watch on
+
+void CHistoryButton::OnHistorySynced()
+{
+    is_history_synced_ = true;
+    if (is_offer_pending_ && !is_offer_made_ && platform::IsWindowVisible(button_.GetWindow()->GetHWND()))
+        ShowContinueWatchWnd();
+}
+
+void CHistoryButton::ShowContinueWatchWnd()
+{
+    is_offer_pending_ = !is_history_synced_;
+    if (is_offer_pending_)
+        return;
+    is_offer_made_ = true;
+    if (is_browsing_() && !(drop_down_ && drop_down_->IsShown()) && Prepare(continue_watch_, button_) &&
+        continue_watch_->LoadLastWatched())
+        continue_watch_->Offer(button_);
+}

@@ -1,0 +1,198 @@
+#include "ZQClient/frame/history/HistoryModuleWindow.h"
+
+#include <glog/logging.h>
+
+#include <utility>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/browse/CardGrid.h"
+#include "ZQClient/ui/cards/HistoryCardBoxes.h"
+#include "ZQClient/ui/windows/SharedControls.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "platform/window/Window.h"
+
+namespace {
+
+constexpr CardColumns kColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}};
+constexpr int kAroundCards = 32;
+constexpr int kCardGap = 16;
+constexpr double kCardRatio = 0.742;
+
+std::string Describe(const std::vector<channel::HistoryGroupStruct>& groups)
+{
+    std::string text;
+    for (const channel::HistoryGroupStruct& group : groups) {
+        for (const channel::HistoryAlbumStruct& record : group.items)
+            text += record.contentId + ' ' + std::to_string(record.timestamp) + record.contentTitle +
+                    record.horizontalUrl + channel::CornerInfoToText(record.cornerInfoList) +
+                    std::to_string(record.score);
+        text += '\n';
+    }
+    return text;
+}
+
+} // namespace
+
+ui::Control* CHistoryModuleWindow::CreateControl(const std::wstring& name)
+{
+    return CreateSharedControl(name);
+}
+
+void CHistoryModuleWindow::InitWindow()
+{
+    if (!FindParts(GetRoot(), {{L"main_tab", main_tab_}}) || !FindParts(GetRoot(), {{L"client", client_}}))
+        return;
+    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) {
+        CHistoryGridBox::ShowCardsInView(*client_, GetWindowPos().GetHeight());
+        return true;
+    });
+    Listen();
+    FollowViewer();
+    UpdateView();
+}
+
+void CHistoryModuleWindow::Listen()
+{
+    const auto listen = [this](int channel, auto listener) {
+        CEventBus::Instance().AddListener(channel,
+                                          ToWeakCallback([listener](void* value) { return listener(value), true; }));
+    };
+    listen(EVENT_ID_LOGIN_SUCCEEDED, [this](void*) { FollowViewer(); });
+    listen(EVENT_ID_MAIN_WINDOW_RESTORED, [this](void*) {
+        LoadHistoryData();
+        RequestHistoryData(false, false);
+    });
+    listen(EVENT_ID_HISTORY_CLEARED, [this](void*) { LoadHistoryData(); });
+    listen(EVENT_ID_HISTORY_ITEM_DELETED,
+           [this](void* value) { RemoveAlbums(*static_cast<history::Records*>(value)); });
+    // Later, because it may be a click on one of the cards that stops the film before.
+    listen(EVENT_ID_PLAYER_STOPPED,
+           [this](void*) { nbase::PostTaskToThread(uthread::UI, ToWeakCallback([this] { LoadHistoryData(); })); });
+}
+
+// ---- Loading
+
+void CHistoryModuleWindow::FollowViewer()
+{
+    const std::uint64_t viewer = GetLoginInterface()->GetUserInfo().userId;
+    if (std::exchange(viewer_, viewer) != viewer)
+        Refresh(false, false);
+}
+
+void CHistoryModuleWindow::OnSignedOut()
+{
+    if (!client_)
+        return;
+    load_.Stop();
+    client_->RemoveAll();
+    shown_.clear();
+    FollowViewer();
+}
+
+void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toast)
+{
+    if (!client_)
+        return;
+    if (!GetLoginInterface()->IsLoggedIn()) {
+        LOG(WARNING) << "CHistoryModuleWindow::RequestHistoryData login token is empty.";
+        CLocalData::GetInstance().LoadPlayHistory();
+        if (with_result_toast)
+            GetMainInterface()->HideLoadingToastAndShowTipToast(L"STRID_CUR_IS_NEWEST");
+    }
+    RequestHistoryData(with_loading_toast, with_result_toast);
+    client_->SetScrollPosY(0);
+    LoadHistoryData();
+}
+
+void CHistoryModuleWindow::RequestHistoryData(bool with_loading_toast, bool with_result_toast)
+{
+    if (GetLoginInterface()->IsLoggedIn())
+        load_.Start(
+            {.ask = history::Sync,
+             .show = [this](const std::string& answer) { return OnHistoryResponse(), history::IsAccepted(answer); },
+             .fail = [this] { OnHistoryResponse(); },
+             .give_up = [this] { UpdateView(); },
+             .with_toast = with_loading_toast,
+             .announce_newest = with_result_toast});
+}
+
+void CHistoryModuleWindow::OnHistoryResponse()
+{
+    LoadHistoryData();
+    GetMainInterface()->ShowHistoryTip();
+}
+
+// ---- The list
+
+void CHistoryModuleWindow::LoadHistoryData()
+{
+    if (!platform::IsWindowVisible(GetHWND()))
+        return;
+    history::Records records = history::Newest();
+    const std::vector<channel::HistoryGroupStruct> groups = channel::historyparser::GroupHistoryByDate(records);
+    if (const std::string list = Describe(groups); std::exchange(shown_, list) != list) {
+        client_->RemoveAll();
+        for (const channel::HistoryGroupStruct& group : groups) {
+            if (group.items.empty())
+                continue;
+            auto* box = new CHistoryModuleCardBox;
+            box->SetSourcePage("个人主页");
+            box->SetSourceChannel("历史记录");
+            client_->Add(box);
+            box->UpdateAlbums(card_, columns_);
+            box->SetCardData(group);
+        }
+    }
+    UpdateView();
+}
+
+void CHistoryModuleWindow::RemoveAlbums(const history::Records& deleted)
+{
+    std::set<std::string> ids;
+    for (const channel::HistoryAlbumStruct& record : deleted)
+        ids.insert(record.contentId);
+    for (ui::Control* group : std::vector(client_->GetItems()))
+        if (static_cast<CHistoryGridBox*>(group)->RemoveAlbums(ids))
+            client_->Remove(group);
+    shown_.clear();
+    UpdateView();
+}
+
+void CHistoryModuleWindow::UpdateView()
+{
+    const bool has_cards = client_->GetCount() > 0 && !is_clearing_;
+    main_tab_->SelectItem(has_cards ? L"client" : is_clearing_ || load_.IsRunning() ? L"loading_box" : L"empty_box");
+    owner_->EnableClearHistory(has_cards);
+    CHistoryGridBox::ShowCardsInView(*client_, GetWindowPos().GetHeight());
+}
+
+LRESULT CHistoryModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    const int width = static_cast<int>(lParam & 0xFFFF);
+    const int columns = CountColumns(kColumns, width);
+    if (const ui::CSize card = FitCard(width - kAroundCards, columns, kCardGap, kCardRatio); client_ && card.cx > 0) {
+        card_ = card;
+        columns_ = columns;
+        for (ui::Control* group : client_->GetItems())
+            static_cast<CHistoryGridBox*>(group)->UpdateAlbums(card, columns);
+        UpdateView();
+    }
+    return CModuleWindow::OnSize(message, wParam, lParam, handled);
+}
+
+void CHistoryModuleWindow::ClearHistory()
+{
+    load_.Stop();
+    is_clearing_ = true;
+    UpdateView();
+    history::Clear(ToWeakCallback([this](bool ok) {
+        is_clearing_ = false;
+        UpdateView();
+        if (!ok)
+            CToastWindow::Show(GetMainInterface()->GetHWND(), L"STRID_NETWORK_FAILED");
+    }));
+}

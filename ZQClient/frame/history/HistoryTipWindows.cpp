@@ -1,0 +1,168 @@
+#include "ZQClient/frame/history/HistoryTipWindows.h"
+
+#include <cstdlib>
+#include <ranges>
+
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/EpisodeTexts.h"
+#include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
+#include "ZQClient/ui/cards/HistoryCardBoxes.h"
+#include "platform/window/Window.h"
+#include "utility/String.h"
+
+namespace {
+
+constexpr std::uintptr_t kShowTimer = 101;
+constexpr int kShowFor = 5000;
+
+// In usage events.
+constexpr char kPage[] = "首页";
+constexpr char kHistory[] = "历史记录";
+constexpr char kFavourites[] = "收藏";
+constexpr char kContinue[] = "继续播放提示框";
+
+template <class Card>
+Card* AddCard(ui::Box& list, const char* channel)
+{
+    auto* card = new Card;
+    card->SetSourcePage(kPage);
+    card->SetSourceChannel(channel);
+    list.Add(card);
+    return card;
+}
+
+void SendPageView(const char* source)
+{
+    PingbackPageEvent view(PINGBACK_PAGE_VIEW);
+    view.pageName = kPage;
+    view.sourcePage = source;
+    pingback::SendPage(view);
+}
+
+} // namespace
+
+// ---- The drop-down
+
+void CHistoryTipWindow::InitWindow()
+{
+    ui::Option* opt_history = nullptr;
+    ui::Button* more = nullptr;
+    is_complete_ = FindParts(GetRoot(), {{L"history_client", history_client_},
+                                         {L"collect_client", collect_client_},
+                                         {L"opt_history", opt_history},
+                                         {L"opt_collect", opt_collect_},
+                                         {L"content", content_},
+                                         {L"empty", empty_},
+                                         {L"empty_text", empty_text_},
+                                         {L"more", more}});
+    if (!is_complete_)
+        return;
+    opt_history->Selected(true);
+    for (ui::Option* tab : {opt_history, opt_collect_})
+        tab->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) { return UpdateEmptyState(), true; });
+    WhenClicked(*more, [this] {
+        Hide();
+        GetMainInterface()->ShowPersonalCenterModule(opt_collect_->IsSelected() ? MODULE_FAVOURITES : MODULE_HISTORY);
+    });
+}
+
+void CHistoryTipWindow::LoadHistoryData(history::Records records)
+{
+    if (!is_complete_)
+        return;
+    history_client_->RemoveAll();
+    for (const channel::HomeSectionStruct& group : channel::historyparser::HistoryToAlbumGroups(records))
+        if (!group.recommendContentVOList.empty())
+            AddCard<CHistorySmallTipCardBox>(*history_client_, kHistory)->SetCardData(group);
+    history_client_->SetScrollPosY(0);
+    UpdateEmptyState();
+}
+
+void CHistoryTipWindow::LoadCollectData(const std::vector<channel::CollectAlbumStruct>& favourites)
+{
+    if (!is_complete_)
+        return;
+    collect_client_->RemoveAll();
+    for (const channel::CollectAlbumStruct& favourite : favourites | std::views::take(kMostFavourites)) {
+        channel::AlbumStruct album;
+        album.id = std::strtoll(favourite.contentId.c_str(), nullptr, 10);
+        album.title = utility::string::s2ws(favourite.title);
+        album.imageUrl = favourite.coverHorizontalUrl;
+        album.category = favourite.type;
+        album.cornerInfoList = favourite.cornerInfoList;
+        album.score = static_cast<float>(favourite.score);
+        AddCard<CHSmallAlbumBox>(*collect_client_, kFavourites)
+            ->SetHistoryData(album, FormatEpisodeCountText(favourite.resourceStatus, favourite.resourceNum),
+                             CHSmallAlbumBox::kNoProgress);
+    }
+    collect_client_->SetScrollPosY(0);
+    UpdateEmptyState();
+}
+
+void CHistoryTipWindow::UpdateEmptyState()
+{
+    const bool favourites = opt_collect_->IsSelected();
+    const bool is_empty = (favourites ? collect_client_ : history_client_)->GetCount() == 0;
+    history_client_->SetVisible(!favourites);
+    collect_client_->SetVisible(favourites);
+    content_->SetVisible(!is_empty);
+    empty_->SetVisible(is_empty);
+    empty_text_->SetTextId(favourites ? L"STRID_EMPTY_COLLECT" : L"STRID_EMPTY_HISTORY");
+}
+
+LRESULT CHistoryTipWindow::OnLButtonDown(UINT, WPARAM, LPARAM, bool& handled)
+{
+    SendPageView(is_complete_ && opt_collect_->IsSelected() ? kFavourites : kHistory);
+    return Leave(handled);
+}
+
+// ---- Continue watching
+
+void CContinueWatchTipWindow::InitWindow()
+{
+    linger_ = kShowFor;
+    if (!FindParts(GetRoot(), {{L"client", client_}}))
+        return;
+    WhenClicked(GetRoot(), L"close_btn", [this] { Hide(); });
+    WhenClicked(GetRoot(), L"mask_btn", [this] {
+        Hide();
+        if (auto* card = static_cast<CHSmallAlbumBox*>(client_->GetItemAt(0)))
+            card->OnPlayClicked();
+    });
+}
+
+bool CContinueWatchTipWindow::LoadLastWatched()
+{
+    if (!client_)
+        return false;
+    client_->RemoveAll();
+    history::Records last = history::Newest(1);
+    for (const channel::HomeSectionStruct& group : channel::historyparser::HistoryToAlbumGroups(last))
+        for (const channel::AlbumStruct& album : group.recommendContentVOList) {
+            auto* card = AddCard<CHSmallAlbumBox>(*client_, kContinue);
+            card->SetHistoryData(album, {}, WatchedShare(last.front()));
+            card->SetSingleLine();
+        }
+    return client_->GetCount() > 0;
+}
+
+void CContinueWatchTipWindow::Offer(const ui::Control& button)
+{
+    if (ShowUnder(button))
+        platform::SetTimer(GetHWND(), kShowTimer, kShowFor);
+}
+
+void CContinueWatchTipWindow::OnHidden()
+{
+    platform::KillTimer(GetHWND(), kShowTimer);
+}
+
+LRESULT CContinueWatchTipWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message == WM_TIMER && wParam == kShowTimer)
+        return Hide(), 0;
+    if (message == WM_LBUTTONDOWN)
+        SendPageView(kContinue);
+    return CDropDownWindow::HandleMessage(message, wParam, lParam);
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <vector>
+
+#include "ZQClient/data/channel/CollectStruct.h"
+#include "ZQClient/data/local/HistorySync.h"
+#include "ZQClient/ui/windows/DropDownWindow.h"
+#include "uikit/controls/ListBox.h"
+
+// What hangs under the history button of the top bar. Both are filled after Prepare.
+
+// The drop-down: what was watched in the last days, and the newest favourites.
+class CHistoryTipWindow : public CDropDownWindow {
+public:
+    static constexpr int kMostRecords = 8;
+    static constexpr int kMostFavourites = 10;
+
+    void LoadHistoryData(history::Records records);
+    void LoadCollectData(const std::vector<channel::CollectAlbumStruct>& favourites);
+
+    std::wstring GetSkinFile() const override { return L"HistoryTipUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"HistoryTipWindow"; }
+
+protected:
+    void InitWindow() override;
+    LRESULT OnLButtonDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+
+private:
+    void UpdateEmptyState(); // the list of the chosen tab, or that it has nothing
+
+    bool is_complete_ = false; // the skin
+    ui::ListBox* history_client_ = nullptr;
+    ui::ListBox* collect_client_ = nullptr;
+    ui::Option* opt_collect_ = nullptr;
+    ui::Box* content_ = nullptr;
+    ui::Box* empty_ = nullptr;
+    ui::Label* empty_text_ = nullptr;
+};
+
+// Offers for five seconds what was watched last.
+class CContinueWatchTipWindow : public CDropDownWindow {
+public:
+    // False when nothing was watched in the last seven days.
+    bool LoadLastWatched();
+    void Offer(const ui::Control& button);
+
+    std::wstring GetSkinFile() const override { return L"ContinueWatchTipUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"ContinueWatchTipWindow"; }
+
+protected:
+    void InitWindow() override;
+    void OnHidden() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+private:
+    ui::Box* client_ = nullptr;
+};

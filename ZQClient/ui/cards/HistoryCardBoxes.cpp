@@ -1,0 +1,177 @@
+#include "ZQClient/ui/cards/HistoryCardBoxes.h"
+
+#include <algorithm>
+
+#include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
+#include "uikit/controls/ListBox.h"
+
+namespace {
+
+constexpr int kTitleHeight = 36;
+constexpr int kSmallTitleHeight = 16;
+
+void ShowTitle(ui::Label& label, const std::wstring& text, const std::wstring& text_id)
+{
+    label.SetText(text_id.empty() ? text : L"");
+    label.SetTextId(text_id);
+}
+
+} // namespace
+
+// ---- Rows of wide cards
+
+bool CHistoryGridBox::Build(const std::wstring& file)
+{
+    return BuildSkin(file, {{L"card_title", card_title_}, {L"container", container_}});
+}
+
+void CHistoryGridBox::SetCardData(const channel::HistoryGroupStruct& group)
+{
+    if (!IsBuilt())
+        return;
+    ResetContent();
+    ShowTitle(*card_title_, group.title, group.titleKey);
+    std::ranges::copy_if(group.items, std::back_inserter(records_), [](const channel::HistoryAlbumStruct& record) {
+        return !record.contentId.empty() && !record.contentEpisodeId.empty();
+    });
+    UpdateHeight();
+}
+
+void CHistoryGridBox::UpdateAlbums(ui::CSize card, int columns)
+{
+    card_ = card;
+    columns_ = std::max(columns, 1);
+    if (!IsBuilt())
+        return;
+    for (ui::Control* item : container_->GetItems())
+        static_cast<CHistoryRecordBox*>(item)->SetItemSize(card_);
+    UpdateHeight();
+}
+
+void CHistoryGridBox::UpdateHeight()
+{
+    const int rows = (static_cast<int>(records_.size()) + columns_ - 1) / columns_;
+    auto* layout = static_cast<ui::TileLayout*>(container_->GetLayout());
+    layout->SetColumns(columns_);
+    layout->SetAttribute(L"childvmargin", std::to_wstring(row_gap_));
+    SetFixedHeight(kTitleHeight + rows * (card_.cy + row_gap_));
+}
+
+bool CHistoryGridBox::RemoveAlbums(const std::set<std::string>& content_ids)
+{
+    const std::size_t before = records_.size();
+    for (std::size_t index = before; index-- > 0;) {
+        if (!content_ids.contains(records_[index].contentId))
+            continue;
+        records_.erase(records_.begin() + static_cast<std::ptrdiff_t>(index));
+        container_->RemoveAt(index);
+    }
+    if (records_.size() == before)
+        return false;
+    UpdateHeight();
+    return records_.empty();
+}
+
+void CHistoryGridBox::ResetContent()
+{
+    records_.clear();
+    if (container_)
+        container_->RemoveAll();
+}
+
+void CHistoryGridBox::Clear()
+{
+    if (card_title_)
+        ShowTitle(*card_title_, {}, {});
+    ResetContent();
+}
+
+void CHistoryGridBox::ShowCardsInView(ui::ListBox& list, int height)
+{
+    int top = list.GetScrollPos().cy;
+    for (ui::Control* item : list.GetItems()) {
+        static_cast<CHistoryGridBox*>(item)->ShowCardsBetween(top, top + height);
+        top -= item->GetFixedHeight();
+    }
+}
+
+void CHistoryGridBox::ShowCardsBetween(int top, int bottom)
+{
+    const int row_height = card_.cy + row_gap_;
+    const int first = std::max(top - kTitleHeight, 0) / row_height * columns_;
+    // A row more than fits, so that its posters are there when it comes.
+    const int rows = std::max(bottom - kTitleHeight + 2 * row_height, 0) / row_height;
+    const int end = std::min(rows * columns_, static_cast<int>(records_.size()));
+    if (first >= end)
+        return;
+    for (int index = container_->GetCount(); index < end; ++index) {
+        CHistoryRecordBox* card = MakeCard();
+        card->CopyContext(*this);
+        container_->Add(card);
+        card->SetItemSize(card_);
+        card->SetHistoryAlbumData(records_[index]);
+    }
+    for (int index = first; index < end; ++index)
+        static_cast<CHistoryRecordBox*>(container_->GetItemAt(index))->HandlePosterImage();
+}
+
+CHistoryFullCardBox::CHistoryFullCardBox() : CHistoryGridBox(CHistoryAlbumBox::kSize, 3, 16) {}
+
+CHistoryRecordBox* CHistoryFullCardBox::MakeCard() const
+{
+    return new CHistoryAlbumBox;
+}
+
+CHistoryRecordBox* CHistoryModuleCardBox::MakeCard() const
+{
+    return new CHistoryModuleAlbumBox;
+}
+
+// ---- Small cards
+
+bool CHistorySmallTipCardBox::CustomInit()
+{
+    SetFixedWidth(CHSmallAlbumBox::kSize.cx);
+    return BuildSkin(L"ctx/HistoryTipCardBoxUI.xml", {{L"card_title", card_title_}, {L"container", container_}});
+}
+
+void CHistorySmallTipCardBox::SetCardData(const channel::HomeSectionStruct& group)
+{
+    if (!IsBuilt())
+        return;
+    ResetContent();
+    ShowTitle(*card_title_, group.homeSectionName, group.titleKey);
+    for (const channel::AlbumStruct& album : group.recommendContentVOList) {
+        auto* card = new CHSmallAlbumBox;
+        card->CopyContext(*this);
+        container_->Add(card);
+        card->SetHistoryData(album, {},
+                             album.sourceRecord ? WatchedShare(*album.sourceRecord) : CHSmallAlbumBox::kNoProgress);
+    }
+    SetFixedHeight(kSmallTitleHeight + container_->GetCount() * CHSmallAlbumBox::kSize.cy);
+}
+
+void CHistorySmallTipCardBox::ResetContent()
+{
+    if (container_)
+        container_->RemoveAll();
+}
+
+void CHistorySmallTipCardBox::Clear()
+{
+    if (card_title_)
+        ShowTitle(*card_title_, {}, {});
+    ResetContent();
+}
+
+// ---- A plain row
+
+bool CHistoryHCardBox::CustomInit()
+{
+    if (!CHCardBox::CustomInit())
+        return false;
+    title_box_->SetVisible(false);
+    refresh_btn_->SetVisible(false);
+    SetFixedHeight(CHistoryAlbumBox::kSize.cy);
+    return true;
+}

@@ -202,8 +202,11 @@ json::value TrialEndOffer(Call& call)
     return PopUp(call, 11, "preferentialId");
 }
 
+// Only for who has been a member.
 json::value ExpiredOffer(Call& call)
 {
+    if (call.user == 0 || call.Look([](const json::object& user) { return user.at("vip").at("level") == 0; }))
+        return nullptr;
     return PopUp(call, 12, "marketVipGoodsPreferentialId");
 }
 

@@ -8,7 +8,6 @@
 #include "platform/window/Types.h"
 
 class CHoverPopAlbumWindow;
-class CVipGoodPaymentOptionBox;
 
 // Links inside the service's answers that lead to a place in the client, or out of it.
 inline constexpr std::string_view kJumpInnerPrefix = "pimpim://jump/inner/";
@@ -32,5 +31,3 @@ inline constexpr std::array<std::wstring_view, 7> kPriceFontsSmall{
 
 // The enlarged card over each window that shows cards, by that window. UI thread.
 inline std::map<HWND, CHoverPopAlbumWindow*> hover_pop_windows;
-// Who waits for a logo, by the file that it is downloaded to; the first one starts the download. UI thread.
-inline std::multimap<std::wstring, CVipGoodPaymentOptionBox*> pending_payment_logos;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <utility>
@@ -41,7 +42,7 @@ public:
     // What runs before the purchase window opens over its parent, and after it has closed.
     using BeforePurchase = std::function<bool(HWND& parent, CModalParentWindow*& owner)>;
     using AfterPurchase = std::function<void(HWND& parent)>;
-    using PreferentialKey = std::pair<int, std::string>;
+    using PreferentialKey = std::pair<std::int64_t, std::string>; // goods, and the plan of one of their offers
 
     // ---- The client
     virtual void ClosePopupWindow() = 0; // any thread: closes what DoModalWithObscureCover shows
@@ -116,6 +117,7 @@ public:
     virtual void ClearPopupQueue() = 0;
 
     // Loads the membership offers and shows the purchase window; over the main window when no parent is given.
+    // It returns false at once, and holds the other pop-ups back by itself. `on_finished` runs however that ends.
     virtual bool RequestZimZimVIPPayWndInfo(HWND parent, const PingbackModularClickEvent& entry, BeforePurchase prepare,
                                             AfterPurchase on_finished, const pay::VipDiscountGoods& discount,
                                             const PreferentialKey& key) = 0;

@@ -117,6 +117,19 @@ constexpr auto Table(Of<FavorableVipGoods>)
     };
 }
 
+VipGoodsPreferential GetTerms(const VipGoods& goods, int offer)
+{
+    if (offer >= 0 && offer < std::ssize(goods.preferentialList))
+        return goods.preferentialList[offer];
+    VipGoodsPreferential own;
+    own.desc = goods.desc;
+    own.description = goods.description;
+    own.localPrice = goods.localPrice;
+    own.localUnit = goods.localUnit;
+    own.subscript = goods.subscript;
+    return own;
+}
+
 std::wstring FormatLocalPrice(int price, const std::string& unit)
 {
     if (unit == "IDR")

@@ -85,6 +85,9 @@ struct FavorableVipGoods {
     std::vector<GiveConfig> giveConfigs;
 };
 
+// The price and texts of the goods' offer with that index; for any other index their own, without plan or end.
+VipGoodsPreferential GetTerms(const VipGoods& goods, int offer);
+
 // A price for display, without its unit.
 std::wstring FormatLocalPrice(int price, const std::string& unit);
 

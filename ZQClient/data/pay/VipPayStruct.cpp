@@ -158,16 +158,16 @@ int IsSubmitVipSuccess(const std::string& answer, std::wstring& text_id)
 
 int IsVipPaySuccess(const std::string& answer)
 {
-    int state = -1;
-    Judge({.parser = "pay::vip_pay_parser::IsVipPaySuccess", .wrong_code = nullptr, .needs_message = false}, answer,
-          [&](const JsonValue& data) {
-              if (!data.is_bool())
-                  state = 0;
-              else if (data.get_bool())
-                  state = 1;
-              return true;
-          });
-    return state;
+    const AnswerRules rules{
+        .parser = "pay::vip_pay_parser::IsVipPaySuccess", .wrong_code = nullptr, .needs_message = false};
+    int state = 0;
+    const Judgement judgement = Judge(rules, answer, [&](const JsonValue& data) {
+        if (data.is_bool())
+            state = data.get_bool() ? 1 : -1;
+        return true;
+    });
+    const bool is_refused = !judgement.code.empty() && judgement.code != rules.success;
+    return is_refused ? -1 : state;
 }
 
 VipDiscountGoods ParsePlayEndExpriedVipDiscount(const std::string& answer)

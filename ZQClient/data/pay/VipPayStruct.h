@@ -91,7 +91,7 @@ VipPayLink ParseVipGoodPayLink(const std::string& answer, std::string& message);
 // The days won by a redeemed code; below 1 it failed, and `text_id` names the text that tells why.
 int IsSubmitVipSuccess(const std::string& answer, std::wstring& text_id);
 
-// 1 paid and delivered, 0 not decided yet, -1 failed.
+// 1 paid and delivered, -1 failed, 0 ask again: it is not decided yet, or this is no answer of the service.
 int IsVipPaySuccess(const std::string& answer);
 
 VipDiscountGoods ParsePlayEndExpriedVipDiscount(const std::string& answer);

@@ -470,6 +470,10 @@ void CPlayerWndChildWnd::OnLoginStateChanged(bool signed_in)
 {
     if (const TrialEndEntry& end = trial_ends_[0]; platform::IsWindow(end.handle))
         end.window->ShowLoginEntry(!signed_in);
+    if (!signed_in || IsViewerVip()) {
+        ClearVipDiscountOffer();
+        ClearFavorableVipGoods();
+    }
     if (CPlayerSidebarWindow* sidebar = Sidebar())
         sidebar->ShowVipBoxes(!IsViewerVip());
 }

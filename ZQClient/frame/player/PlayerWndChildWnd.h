@@ -56,7 +56,7 @@ protected:
     virtual void OnPlayerStateChanged(int state, const std::string& error);
     virtual void OnLoginStateChanged(bool signed_in);
     virtual bool BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& parent, HWND given_owner);
-    virtual void AfterPopVipPayWnd(HWND window);
+    virtual void AfterPopVipPayWnd();
 
     // None while there is no such window.
     CPlayerSimplifiedCoverWindow* Cover() const;
@@ -79,7 +79,7 @@ protected:
     void RequestPlayEndDiscount();
 
     void SetPendingTrialEnd(TrialEnd kind); // in the small window it waits until the viewer leaves that
-    bool is_pay_window_open_ = false;
+    bool is_pay_window_open_ = false;       // the film waits for its end
 
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
@@ -107,11 +107,12 @@ private:
         HWND handle = nullptr;
     };
     TrialEndEntry trial_ends_[2]; // for membership, for signing in
-    HWND obscure_cover_ = nullptr;
 
     pay::VipDiscountGoods play_end_discount_;
     pay::FavorableVipGoods favorable_vip_goods_;
     int vip_offer_kind_ = 0;
+    nbase::WeakCallbackFlag play_end_request_;
+    nbase::WeakCallbackFlag favorable_request_;
 
     bool is_full_screen_ = false;
     int mode_before_full_screen_ = DISPLAY_MODE_NORMAL;

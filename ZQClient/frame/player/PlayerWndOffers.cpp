@@ -7,11 +7,10 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
+#include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/pingback/Pingback.h"
-#include "ZQClient/ui/windows/NothingWindow.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
@@ -60,6 +59,7 @@ void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
         window->ShowLoginEntry(!login || !login->IsLoggedIn());
         RequestPlayEndDiscount();
     }
+    ClearFavorableVipGoods();
     StowCover(true);
     player_client2_->AttachCover(window->GetHWND());
     player_client2_->SetPos(player_client_->GetPos());
@@ -90,6 +90,7 @@ void CPlayerWndChildWnd::HideTryWatchEndWindows()
 
 void CPlayerWndChildWnd::ClearVipDiscountOffer()
 {
+    play_end_request_.Cancel();
     play_end_discount_ = {};
     if (vip_offer_kind_ == OFFER_PLAY_END)
         vip_offer_kind_ = OFFER_NONE;
@@ -104,7 +105,7 @@ void CPlayerWndChildWnd::RequestPlayEndDiscount()
     if (login && login->CheckPlayDiscountQuota())
         CDataCenter::GetInstance().RequestPlayVipDiscountPopup(
             login->GetToken(),
-            ToWeakCallback([this](const std::string& answer) { OnPlayEndDiscountResponse(answer); }));
+            play_end_request_.ToWeakCallback([this](const std::string& answer) { OnPlayEndDiscountResponse(answer); }));
 }
 
 void CPlayerWndChildWnd::OnPlayEndDiscountResponse(const std::string& answer)
@@ -118,21 +119,17 @@ void CPlayerWndChildWnd::OnPlayEndDiscountResponse(const std::string& answer)
     if (play_end_discount_.marketGoodsId < 1 || !login)
         return;
     vip_offer_kind_ = OFFER_PLAY_END; // a purchase from here gets the price that is shown
-    if (login->IsLoggedIn()) {
-        pay::PreferentialAckRequest shown;
-        pay::PreferentialAckItem& item = shown.list.emplace_back();
-        item.endTime = play_end_discount_.limitedTime;
-        item.marketVipGoodsId = play_end_discount_.marketGoodsId;
-        item.preferentialId = play_end_discount_.preferentialId;
-        item.userId = login->GetUserInfo().userId;
-        CDataCenter::GetInstance().RequestPreferentialLogAck(login->GetToken(), shown, {});
-    }
+    const pay::VipDiscountGoods& offer = play_end_discount_;
+    vip::AcknowledgeOffers({{offer.marketGoodsId, offer.preferentialId, offer.limitedTime}});
     login->CountPlayDiscountShown();
 }
 
 void CPlayerWndChildWnd::ClearFavorableVipGoods()
 {
+    favorable_request_.Cancel();
     favorable_vip_goods_ = {};
+    if (CPlayerSimplifiedCoverWindow* cover = Cover())
+        cover->HideTipAnimated();
     if (vip_offer_kind_ == OFFER_FAVORABLE)
         vip_offer_kind_ = OFFER_NONE;
 }
@@ -140,12 +137,10 @@ void CPlayerWndChildWnd::ClearFavorableVipGoods()
 void CPlayerWndChildWnd::RequestMostFavorableVipGoods()
 {
     ClearFavorableVipGoods();
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->HideTipAnimated();
     if (CLoginInterface* login = FindOfferee())
         CDataCenter::GetInstance().RequestMostFavorableVipGoods(
-            login->GetToken(),
-            ToWeakCallback([this](const std::string& answer) { OnFavorableVipGoodsResponse(answer); }));
+            login->GetToken(), favorable_request_.ToWeakCallback(
+                                   [this](const std::string& answer) { OnFavorableVipGoodsResponse(answer); }));
 }
 
 void CPlayerWndChildWnd::OnFavorableVipGoodsResponse(const std::string& answer)
@@ -154,7 +149,7 @@ void CPlayerWndChildWnd::OnFavorableVipGoodsResponse(const std::string& answer)
         return;
     favorable_vip_goods_ = pay::vip_pay_parser::ParsePlayingBottomLeftExpriedVipDiscount(answer);
     CPlayerSimplifiedCoverWindow* cover = Cover();
-    if (favorable_vip_goods_.marketGoodsId < 1 || !cover)
+    if (favorable_vip_goods_.marketGoodsId < 1 || !cover || display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
         return;
     cover->ShowVipGiftTip(favorable_vip_goods_);
     if (cover->IsVipTipVisible())
@@ -182,15 +177,15 @@ void CPlayerWndChildWnd::OpenVipPayWindow(const std::string& source, HWND owner)
     pay::VipDiscountGoods discount;
     if (vip_offer_kind_ == OFFER_PLAY_END) {
         discount = play_end_discount_;
-        key = {static_cast<int>(discount.marketGoodsId), discount.planCode};
+        key = {discount.marketGoodsId, discount.planCode};
     } else if (vip_offer_kind_ == OFFER_FAVORABLE) {
-        key = {static_cast<int>(favorable_vip_goods_.marketGoodsId), favorable_vip_goods_.planCode};
+        key = {favorable_vip_goods_.marketGoodsId, favorable_vip_goods_.planCode};
     }
-    main->RequestZimZimVIPPayWndInfo(
-        over, event, ToWeakCallback([this, over](HWND& parent, CModalParentWindow*& modal_parent) {
-            return BeforePopVipPayWnd(parent, modal_parent, over);
-        }),
-        ToWeakCallback([this](HWND& window) { AfterPopVipPayWnd(window); }), discount, key);
+    main->RequestZimZimVIPPayWndInfo(over, event,
+                                     ToWeakCallback([this, over](HWND& parent, CModalParentWindow*& modal_parent) {
+                                         return BeforePopVipPayWnd(parent, modal_parent, over);
+                                     }),
+                                     ToWeakCallback([this](HWND&) { AfterPopVipPayWnd(); }), discount, key);
     pingback::SendButtonClick(event);
 }
 
@@ -199,29 +194,15 @@ bool CPlayerWndChildWnd::BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& pa
     if (!platform::IsWindow(given_owner))
         return false;
     parent = this;
-    if (!owner)
-        owner = GetCoverHWND();
-    auto* cover = new CNothingWindow(CNothingWindow::PlayerCover);
-    if (CreateWindowLogged(*cover, owner, L"ZQClientObscureCoverWindow", WS_POPUP | WS_CLIPCHILDREN,
-                           "CPlayerWndChildWnd::BeforePopVipPayWnd")) {
-        obscure_cover_ = owner = cover->GetHWND();
-        const ui::UiRect place = platform::GetWindowRect(GetHWND());
-        platform::SetWindowPos(obscure_cover_, HWND_TOP, place.left, place.top, place.GetWidth(), place.GetHeight(),
-                               SWP_SHOWWINDOW);
-    }
+    owner = GetHWND();
     is_pay_window_open_ = true;
+    Pause(PLAY_STATE_PAUSED_FOR_POPUP); // nobody watches through the cover
     return true;
 }
 
-void CPlayerWndChildWnd::AfterPopVipPayWnd(HWND window)
+void CPlayerWndChildWnd::AfterPopVipPayWnd()
 {
     is_pay_window_open_ = false;
-    if (platform::IsWindow(obscure_cover_)) {
-        platform::ShowWindow(obscure_cover_, SW_HIDE);
-        platform::SetFocus(window);
-        platform::PostMessage(obscure_cover_, WM_CLOSE, 0, 0);
-    }
-    obscure_cover_ = nullptr;
     if (play_state_ == PLAY_STATE_PAUSED_FOR_POPUP || play_state_ == PLAY_STATE_PAUSED_FOR_VIP)
         Start();
     CLoginInterface* login = GetLoginInterface();

@@ -117,6 +117,7 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
         cover->BeginPlay(wish.is_online);
     }
     HideTryWatchEndWindows();
+    ClearFavorableVipGoods();
     SetPosition(0);
     SetPlayState(PLAY_STATE_INIT, 0);
     if (!wish.is_continuous)

@@ -125,6 +125,8 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
 void CPlayerWndPlaying::OnFirstFrame()
 {
     LOG(INFO) << "CPlayerWndPlaying::OnFirstFrame [PLAY] episode " << front_.record.episodeId;
+    if (front_.record.firstFrameTime == 0 && GetTryWatchLimit() > 0)
+        RequestMostFavorableVipGoods();
     if (front_.record.firstFrameTime == 0)
         front_.record.firstFrameTime = NowInMs();
     has_unreported_play_ = true;
@@ -137,6 +139,8 @@ void CPlayerWndPlaying::OnFirstFrame()
         cover->SetSkipMarks(GetSkipMarks());
         cover->LoadDanmu(front_.record.dramaId, front_.record.episodeId);
     }
+    if (is_pay_window_open_)
+        Pause(PLAY_STATE_PAUSED_FOR_POPUP);
 }
 
 void CPlayerWndPlaying::ReportStall()
@@ -270,7 +274,7 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
     const bool is_vip = signed_in && login && login->IsVip();
     if (CPlayerSidebarWindow* sidebar = Sidebar())
         sidebar->SetVipState(is_vip);
-    if (!signed_in)
+    if (!signed_in || is_pay_window_open_)
         return;
     if (play_state_ == PLAY_STATE_NEXT_NEEDS_LOGIN || (is_vip && play_state_ == PLAY_STATE_NEXT_NEEDS_VIP)) {
         RestartEpisode();

@@ -1,25 +1,9 @@
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 
 #include "ZQClient/core/PlayerInterface.h"
-#include "ZQClient/data/env/EnvManager.h"
-#include "ZQClient/data/pay/VipGoodsStruct.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/ui/vip/VipTexts.h"
 #include "platform/window/Window.h"
-#include "uikit/core/TextUtil.h"
-#include "utility/String.h"
-#include "utility/Time.h"
-
-namespace {
-
-constexpr std::uintptr_t TIMER_ID_VIP_OFFER_CHECK = 102;
-constexpr int kCheckEveryMs = 200;
-
-std::int64_t Now()
-{
-    return static_cast<std::int64_t>(utility::time::GetTickCountInMS());
-}
-
-} // namespace
 
 // ---- Beginning
 
@@ -106,42 +90,29 @@ void CZimZimTryWatchEndWindow::SetDiscountInfo(const pay::VipDiscountGoods& offe
         return;
     const bool has_offer = offer.marketGoodsId > 0;
     ShowOffer(has_offer);
-    StartCountDown(0);
+    count_down_.Stop();
     if (!has_offer)
         return;
-    offer_title_->SetText(utility::string::s2ws(offer.popupTitle));
-    offer_sub_title_->SetText(utility::string::s2ws(offer.popupSubtitle));
-    offer_unit_->SetText(utility::string::s2ws(offer.localUnit));
-    offer_price_->SetText(pay::FormatLocalPrice(offer.localPrice, offer.localUnit));
-    const bool is_limited = !offer.noTimeLimit && offer.limitedTime != 0;
-    limit_time_box_->SetVisible(is_limited);
-    if (is_limited)
-        StartCountDown(static_cast<std::int64_t>(offer.limitedTime) -
-                       CZQClientEnvManager::GetInstance().GetServerTimestamp());
+    offer_title_->SetUTF8Text(offer.popupTitle);
+    offer_sub_title_->SetUTF8Text(offer.popupSubtitle);
+    ShowPrice(*offer_unit_, *offer_price_, offer.localUnit, offer.localPrice);
+    if (!offer.noTimeLimit && offer.limitedTime != 0)
+        count_down_.StartUntil(
+            static_cast<std::int64_t>(offer.limitedTime), [this](std::int64_t seconds) { RefreshLimitTime(seconds); },
+            [this] { OnOfferEnded(); });
+    limit_time_box_->SetVisible(count_down_.IsRunning());
 }
 
-void CZimZimTryWatchEndWindow::StartCountDown(std::int64_t remaining_ms)
+void CZimZimTryWatchEndWindow::RefreshLimitTime(std::int64_t seconds)
 {
-    end_tick_ = remaining_ms == 0 ? 0 : Now() + remaining_ms;
-    if (remaining_ms == 0)
-        return platform::KillTimer(GetHWND(), TIMER_ID_VIP_OFFER_CHECK);
-    platform::SetTimer(GetHWND(), TIMER_ID_VIP_OFFER_CHECK, kCheckEveryMs);
-    RefreshLimitTime();
+    limit_time_->SetText(CCountDown::Format(seconds));
 }
 
-void CZimZimTryWatchEndWindow::RefreshLimitTime()
+void CZimZimTryWatchEndWindow::OnOfferEnded()
 {
-    const std::int64_t remaining = end_tick_ - Now();
-    if (remaining < 0) { // the offer has ended
-        SetDiscountInfo({});
-        if (CPlayerInterface* player = GetPlayerInterface())
-            player->ClearVipDiscountOffer();
-        return;
-    }
-    const std::int64_t seconds = remaining / 1000;
-    limit_time_->SetText(ui::TextUtil::Printf(L"%02d:%02d:%02d:%02d", static_cast<int>(seconds / 86400),
-                                              static_cast<int>(seconds / 3600 % 24),
-                                              static_cast<int>(seconds / 60 % 60), static_cast<int>(seconds % 60)));
+    ShowOffer(false);
+    if (CPlayerInterface* player = GetPlayerInterface())
+        player->ClearVipDiscountOffer();
 }
 
 // ---- Messages. What is no part of the picture belongs to the player window below.
@@ -161,11 +132,6 @@ LRESULT CZimZimTryWatchEndWindow::HandleMessage(UINT message, WPARAM wParam, LPA
     case WM_NCLBUTTONUP:
     case WM_NCLBUTTONDBLCLK:
         platform::PostMessage(player, message, wParam, lParam);
-        return 0;
-    case WM_TIMER:
-        if (wParam != TIMER_ID_VIP_OFFER_CHECK)
-            break;
-        RefreshLimitTime();
         return 0;
     default:
         break;

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <cstdint>
 #include <vector>
 
 #include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "ZQClient/ui/windows/CountDown.h"
 #include "uikit/controls/Button.h"
 #include "uikit/core/WindowImplBase.h"
 
@@ -37,13 +37,13 @@ private:
     void AttachHandlers();
     void OnOpenVipClicked();
     void ShowOffer(bool show);
-    void StartCountDown(std::int64_t remaining_ms); // 0 stops it
-    void RefreshLimitTime();
+    void RefreshLimitTime(std::int64_t seconds);
+    void OnOfferEnded();
 
     int mode_;
     ui::Window* hit_test_owner_ = nullptr;
     bool is_complete_ = false;
-    std::int64_t end_tick_ = 0; // of the count-down, on the clock of the system's start; 0: none runs
+    CCountDown count_down_;
 
     ui::Button* open_vip_ = nullptr;
     ui::HBox* vip_box_ = nullptr;

@@ -14,6 +14,7 @@
 #include "ZQClient/frame/account/LoginWindow.h"
 #include "ZQClient/frame/account/SearchVIPActivityWindow.h"
 #include "ZQClient/frame/notices/MessageButton.h"
+#include "ZQClient/frame/vip/Membership.h"
 #include "ZQClient/installer/CancelVip.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
@@ -65,7 +66,7 @@ std::pair<std::string, int> GetAccount(const login::UserInfo& user)
 
 // ---- The start
 
-CMainFrameLoginAndVip::CMainFrameLoginAndVip() = default;
+CMainFrameLoginAndVip::CMainFrameLoginAndVip() : membership_(CreateMembership()) {}
 CMainFrameLoginAndVip::~CMainFrameLoginAndVip() = default;
 
 bool CMainFrameLoginAndVip::Start()
@@ -131,6 +132,11 @@ bool CMainFrameLoginAndVip::InitControls()
     AttachNetGate(main_message_btn_, ui::EventType::Click);
     AttachNetGate(main_message_btn_, ui::EventType::MouseHover);
     messages_ = std::make_unique<CMessageButton>(*main_message_btn_);
+    if (auto* vip_button = dynamic_cast<ui::Button*>(FindControl(L"vip_recharge_btn"))) {
+        AttachNetGate(vip_button, ui::EventType::Click);
+        AttachNetGate(vip_button, ui::EventType::MouseHover);
+        membership_->AttachButton(*vip_button);
+    }
     main_login_btn_ = dynamic_cast<ui::Button*>(FindControl(L"main_login_btn"));
     if (main_login_btn_) {
         AttachNetGate(main_login_btn_, ui::EventType::Click);
@@ -372,6 +378,7 @@ void CMainFrameLoginAndVip::DoLoginSucceed(bool request_vip, bool)
 {
     LOG(INFO) << "CMainFrameLoginAndVip::DoLoginSucceed do login succeed. should request vip:"
               << uninstaller_cancel_vip_;
+    membership_->OnSignedIn();
     if (request_vip)
         CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_VIP_REQUESTED, 0);
     CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_SUCCEEDED, 0);
@@ -443,6 +450,7 @@ bool CMainFrameLoginAndVip::OnLogoutSucceed()
 {
     LOG(INFO) << "CMainFrameLoginAndVip::OnLogoutSucceed logout.";
     UpdateLoginButton(false, {}, {});
+    membership_->OnSignedOut();
     // The next start finds nobody first.
     login::SavedUserInfo nobody;
     CLocalData::GetInstance().LoadUser(0, nobody);
@@ -526,8 +534,41 @@ void CMainFrameLoginAndVip::HideLoginTipWindow()
 
 // ---- Membership and messages
 
+std::unique_ptr<CMembership> CMainFrameLoginAndVip::CreateMembership()
+{
+    const auto attach = [this](HWND window, PlacePopup place) {
+        AttachPopupWindow(window, std::move(place));
+        PlaceBeforeShowing(window);
+        LayoutAttachedPopups();
+    };
+    return std::make_unique<CMembership>(
+        CMembership::Shell{[this] { BeginPopupSource(); }, [this] { FinishPopupSource(); }, attach}, vip_discount_);
+}
+
+bool CMainFrameLoginAndVip::StartServices()
+{
+    if (!CMainFramePopWnd::StartServices())
+        return false;
+    membership_->ScheduleDiscountNews();
+    return true;
+}
+
+void CMainFrameLoginAndVip::OnMainShown()
+{
+    membership_->ScheduleDiscountNews();
+    CMainFramePopWnd::OnMainShown();
+}
+
+LRESULT CMainFrameLoginAndVip::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message == WM_SHOWWINDOW)
+        membership_->OnMainWindowShown(wParam != 0);
+    return CMainFramePopWnd::HandleMessage(message, wParam, lParam);
+}
+
 bool CMainFrameLoginAndVip::GetVipRechargeContinueInfo(login::VipRechargeContinueInfo& info)
 {
+    info = {};
     if (!IsLoggedIn())
         return false;
     info = vip_recharge_;
@@ -536,27 +577,34 @@ bool CMainFrameLoginAndVip::GetVipRechargeContinueInfo(login::VipRechargeContinu
 
 void CMainFrameLoginAndVip::SetVipRechargeContinueInfo(const login::VipRechargeContinueInfo& info)
 {
-    if (IsLoggedIn())
-        vip_recharge_ = info;
+    if (!IsLoggedIn())
+        return;
+    vip_recharge_ = info;
+    SaveUserInfo(); // a limit for the day also holds after the next start
 }
 
 bool CMainFrameLoginAndVip::CheckPlayDiscountQuota()
 {
-    return false;
+    return membership_->CheckPlayDiscountQuota();
 }
 
-void CMainFrameLoginAndVip::CountPlayDiscountShown() {}
+void CMainFrameLoginAndVip::CountPlayDiscountShown()
+{
+    membership_->CountPlayDiscountShown();
+}
 
 bool CMainFrameLoginAndVip::ShowUserMessageFullWindow(bool show)
 {
     return messages_->ShowUserMessageFullWindow(show);
 }
 
-bool CMainFrameLoginAndVip::RequestZimZimVIPPayWndInfo(HWND, const PingbackModularClickEvent&, BeforePurchase,
-                                                       AfterPurchase, const pay::VipDiscountGoods&,
-                                                       const PreferentialKey&)
+bool CMainFrameLoginAndVip::RequestZimZimVIPPayWndInfo(HWND parent, const PingbackModularClickEvent& entry,
+                                                       BeforePurchase prepare, AfterPurchase on_finished,
+                                                       const pay::VipDiscountGoods& discount,
+                                                       const PreferentialKey& key)
 {
-    return IsNotThereYet("RequestZimZimVIPPayWndInfo");
+    membership_->GetPurchase().Request({parent, entry, std::move(prepare), std::move(on_finished), discount, key});
+    return false;
 }
 
 bool CMainFrameLoginAndVip::OnTimer(std::uintptr_t timer)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <mutex>
 
 #include "ZQClient/data/login/SavedUserInfo.h"
@@ -7,6 +8,7 @@
 
 class CLoginTipWindow;
 class CMessageButton;
+class CMembership;
 
 // The layer of the signed-in viewer: restoring, refreshing and ending the sign-in, membership and messages.
 //
@@ -50,6 +52,9 @@ protected:
     bool RegisterInterfaces() override;
     bool InitWnd() override;
     void InitWnd_NeedNet() override;
+    bool StartServices() override;
+    void OnMainShown() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     bool OnTimer(std::uintptr_t timer) override;
     void RequestUninstallerCancelVip() override;
     void UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url) override;
@@ -88,6 +93,7 @@ private:
     // Whether it is somebody else than before.
     bool TakeUser(login::UserInfo user, int account_type);
     void SaveUserInfo();
+    std::unique_ptr<CMembership> CreateMembership();
     void SendColdStart();                         // once in a run
     void ShowHeadImage(const std::wstring& path); // none: the general picture
     void ShowLoginTipWindow();
@@ -101,6 +107,7 @@ private:
     int account_type_ = -1;
     login::VipRechargeContinueInfo vip_recharge_; // both are kept for each user
     login::VipLocalDiscountInfoStruct vip_discount_;
+    std::unique_ptr<CMembership> membership_;
 
     bool user_asked_ = false; // and not answered yet
     bool user_answered_ = false;

@@ -129,8 +129,6 @@ void OpenVipFromCard(const CCustomBaseBox& card)
         return;
     auto event = MakeClickEvent<PingbackModularClickEvent>(card);
     event.buttonName = "VEMO VIP";
-    main->BeginPopupBlock(); // the purchase window comes next
-    if (!main->RequestZimZimVIPPayWndInfo(nullptr, event, {}, {}, {}, {}))
-        main->EndPopupBlock();
+    main->RequestZimZimVIPPayWndInfo(nullptr, event, {}, {}, {}, {});
     pingback::SendButtonClick(event);
 }

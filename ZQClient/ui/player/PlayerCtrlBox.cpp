@@ -391,7 +391,6 @@ void CPlayerCtrlBox::AddChoice(ui::Box& list, const std::wstring& text, bool is_
     choice->SetText(text);
     if (is_chosen)
         choice->SetStateTextColor(ui::kNormal, L"app_default_hot_color");
-    choice->SetEnabled(!for_members); // until membership can be bought here
     if (is_chosen || for_members) {
         auto* mark = new ui::Control;
         choice->Add(mark);
@@ -454,8 +453,14 @@ void CPlayerCtrlBox::FillDefinitions()
     CLoginInterface* login = GetLoginInterface();
     const bool is_vip = login && login->IsLoggedIn() && login->IsVip();
     const std::string current = player->GetCurrentDefinition();
-    for (const channel::DefinitionStruct& definition : player->GetPlayInfo().definitions)
-        AddChoice(
-            *definition_popup_, NameOf(definition), definition.code == current,
-            [player, code = definition.code] { player->ChangeResolution(code, 0, 0); }, definition.is1080 && !is_vip);
+    for (const channel::DefinitionStruct& definition : player->GetPlayInfo().definitions) {
+        const bool needs_vip = definition.is1080 && !is_vip;
+        const auto choose = [player, needs_vip, code = definition.code] {
+            if (needs_vip)
+                player->OpenVipPayWindow("清晰度");
+            else
+                player->ChangeResolution(code, 0, 0);
+        };
+        AddChoice(*definition_popup_, NameOf(definition), definition.code == current, choose, needs_vip);
+    }
 }

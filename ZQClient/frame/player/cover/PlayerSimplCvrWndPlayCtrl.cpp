@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/pay/VipGoodsStruct.h"
+#include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "utility/String.h"
@@ -24,6 +25,8 @@ std::vector<SkinPart> CPlayerSimplCvrWndPlayCtrl::GetParts()
     parts.insert(parts.end(), {{L"player_ctr_box", controls_},
                                {L"player_vip_good_tip_root", vip_tip_},
                                {L"player_vip_good_tip_text", vip_tip_text_},
+                               {L"player_vip_good_tip_price", vip_tip_price_},
+                               {L"player_vip_good_tip_gift", vip_tip_gift_},
                                {L"player_vip_good_tip_open", vip_tip_open_},
                                {L"player_vip_good_tip_close", vip_tip_close_},
                                {L"skip_tip", skip_tip_},
@@ -38,12 +41,15 @@ void CPlayerSimplCvrWndPlayCtrl::AttachHandlers()
 {
     is_complete_ = controls_->Attach() && skip_tip_->Attach();
     CPlayerSimplCvrWndBaseAndInit::AttachHandlers();
-    AttachClick(vip_tip_open_, [this] {
-        HideTipAnimated();
+    AttachClick(vip_tip_open_, [] {
         if (CPlayerInterface* player = GetPlayerInterface())
             player->OpenVipPayWindow("播放器赠送提示");
     });
-    AttachClick(vip_tip_close_, [this] { HideTipAnimated(); });
+    AttachClick(vip_tip_close_, [this] {
+        HideTipAnimated();
+        if (CPlayerInterface* player = GetPlayerInterface())
+            player->ClearFavorableVipGoods();
+    });
     CEventBus::Instance().AddListener(EVENT_ID_PLAYER_STATE_CHANGED, ToWeakCallback([this](void* state) {
                                           OnPlayStateChanged(static_cast<int>(CEventBus::Number(state)));
                                           return true;
@@ -157,7 +163,10 @@ void CPlayerSimplCvrWndPlayCtrl::ShowVipGiftTip(const pay::FavorableVipGoods& go
 {
     if (!is_complete_)
         return;
-    vip_tip_text_->SetText(utility::string::s2ws(goods.desc.empty() ? goods.goodsName : goods.desc));
+    vip_tip_text_->SetUTF8Text(goods.goodsName);
+    vip_tip_price_->SetText(FormatPriceWithUnit(goods.localUnit, goods.localPrice));
+    vip_tip_gift_->SetTextId(GetGiftTextId(goods.giveConfigs));
+    vip_tip_gift_->SetVisible(!vip_tip_gift_->GetText().empty());
     vip_tip_->SetFadeVisible(true);
 }
 

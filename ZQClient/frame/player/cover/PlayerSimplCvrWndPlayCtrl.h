@@ -52,6 +52,8 @@ private:
     CPlayerCtrlBox* controls_ = nullptr;
     ui::Box* vip_tip_ = nullptr;
     ui::Label* vip_tip_text_ = nullptr;
+    ui::Label* vip_tip_price_ = nullptr;
+    ui::Label* vip_tip_gift_ = nullptr;
     ui::Button* vip_tip_open_ = nullptr;
     ui::Button* vip_tip_close_ = nullptr;
     CPlayerSkipTip* skip_tip_ = nullptr;

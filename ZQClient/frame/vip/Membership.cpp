@@ -1,0 +1,242 @@
+#include "ZQClient/frame/vip/Membership.h"
+
+#include <utility>
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/vip/OfferLimits.h"
+#include "ZQClient/frame/vip/VipExpiredRetainPopWnd.h"
+#include "ZQClient/frame/vip/VipOfferWindows.h"
+#include "ZQClient/frame/vip/VipRechargeTipWindow.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "uikit/controls/Button.h"
+
+namespace {
+
+constexpr int kExpiryPriority = 2;
+constexpr int kDiscountPriority = 3;
+constexpr std::int64_t kNewsAfterMicroseconds = 4'000'000;
+constexpr int kBannerMargin = 45;
+
+// As usage events name them.
+constexpr char kExpiryPopUp[] = "首页过期弹窗";
+constexpr char kExpiryBanner[] = "首页过期横幅";
+constexpr char kDiscountNews[] = "首页大弹窗";
+constexpr char kHomePage[] = "首页";
+
+void ReportReminder(const char* reminder)
+{
+    PingbackEvent1 seen("UM_Event_BuyVideoExposure");
+    seen.purchaseEntrance = reminder;
+    pingback::SendPurchaseEntrance(seen);
+}
+
+void RenewFrom(const char* reminder, const char* button)
+{
+    PingbackEvent2 wish("UM_Event_BuyVideoClick");
+    wish.buttonName = "GETVIP";
+    wish.place = reminder;
+    pingback::SendBuyVideoButtonClick(wish);
+
+    PingbackModularClickEvent click;
+    click.buttonName = button;
+    click.sourcePage = click.sourceChannel = click.sourceSection = reminder;
+    OpenPurchase(click);
+}
+
+void BuyFromNews(const pay::VipDiscountGoods& offer)
+{
+    PingbackContentClickEvent content;
+    content.contentName = kDiscountNews;
+    content.sourcePage = kHomePage;
+    pingback::SendContentClick(content);
+
+    PingbackModularClickEvent click;
+    click.buttonName = "VEMO VIP";
+    click.sourcePage = kHomePage;
+    click.sourceChannel = kDiscountNews;
+    OpenPurchase(click, offer);
+}
+
+} // namespace
+
+void CMembership::OnSignedIn()
+{
+    UpdateButton();
+    ShowVIPExpiredContinueTipWnd();
+}
+
+void CMembership::OnSignedOut()
+{
+    checked_user_ = 0;
+    UpdateButton();
+    platform::PostMessage(std::exchange(banner_, nullptr), WM_CLOSE, 0, 0);
+}
+
+// ---- The top bar's button
+
+void CMembership::AttachButton(ui::Button& button)
+{
+    button_ = &button;
+    for (const ui::EventType type : {ui::EventType::Click, ui::EventType::MouseHover})
+        button.AttachEvent(type, ToWeakCallback([this](ui::EventArgs*) { return ShowVipRechargeTipWindow(), true; }));
+}
+
+void CMembership::UpdateButton()
+{
+    if (button_)
+        button_->SetTextId(GetLoginInterface()->IsVip() ? L"STRID_VIP_CONTINUE_PAY" : L"STRID_GO_VIP_NOW");
+}
+
+void CMembership::ShowVipRechargeTipWindow()
+{
+    if (!card_)
+        card_ = new CVipRechargeTipWindow;
+    if (!card_->Prepare(*button_))
+        return;
+    card_->UpdateUserInfo();
+    card_->ShowUnder(*button_);
+}
+
+// ---- A membership that has ended
+
+void CMembership::ShowVIPExpiredContinueTipWnd()
+{
+    CLoginInterface* login = GetLoginInterface();
+    const login::UserInfo user = login->GetUserInfo();
+    if (login->IsVip()) // renewed: the banner is wrong from now on
+        platform::PostMessage(std::exchange(banner_, nullptr), WM_CLOSE, 0, 0);
+    if (std::exchange(checked_user_, user.userId) == user.userId)
+        return;
+
+    login::VipRechargeContinueInfo record;
+    login->GetVipRechargeContinueInfo(record);
+    const ExpiryReminder reminder =
+        ChooseExpiryReminder(user.userVipInfo, std::exchange(previous_user_, user.userId) == user.userId, record,
+                             CZQClientEnvManager::GetInstance().GetServerTimestamp() / 1000);
+    login->SetVipRechargeContinueInfo(record);
+    if (reminder == ExpiryReminder::Banner) {
+        ShowBanner();
+    } else if (reminder == ExpiryReminder::PopUp) {
+        shell_.begin_popup_source();
+        GetMainInterface()->ShowOrQueuePopup(ToWeakCallback([this] { ShowVIPExpiredContinueBigWnd(); }),
+                                             kExpiryPriority, true);
+    }
+}
+
+void CMembership::ShowVIPExpiredContinueBigWnd()
+{
+    // It may have waited behind the window in which the viewer has renewed, or signed out.
+    if (GetLoginInterface()->GetUserInfo().userVipInfo.status != 2)
+        return;
+    const auto on_result = [](int result) {
+        if (result == CDialogWindow::Accepted)
+            RenewFrom(kExpiryPopUp, "VEMO VIP");
+    };
+    if ((new CVipExpiredRetainBigWnd)->Open(nullptr, on_result))
+        ReportReminder(kExpiryPopUp);
+}
+
+void CMembership::ShowBanner()
+{
+    const HWND main = GetMainInterface()->GetHWND();
+    if (!platform::IsWindow(banner_)) {
+        auto* banner = new CVipExpiredRetainPopWnd([] { RenewFrom(kExpiryBanner, "VEMO GETVIP"); });
+        if (!CreateWindowLogged(*banner, main, L"VipExpiredRetainPopWnd", kPopupStyle, "CMembership::ShowBanner"))
+            return;
+        banner_ = banner->GetHWND();
+        shell_.attach_popup(banner_, ToWeakCallback([this](const WINDOWPOS* position, int offset) {
+                                return PlaceBanner(position, offset);
+                            }));
+    }
+    OnMainWindowShown(platform::IsWindowVisible(main));
+    ReportReminder(kExpiryBanner);
+}
+
+int CMembership::PlaceBanner(const WINDOWPOS* position, int offset)
+{
+    const ui::UiRect main = platform::GetWindowRect(GetMainInterface()->GetHWND());
+    const ui::UiRect whole = platform::GetWindowRect(banner_);
+    const ui::UiRect content = GetContentRect(banner_);
+    UINT flags = SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE;
+    if (position)
+        flags |= position->flags & (SWP_SHOWWINDOW | SWP_HIDEWINDOW);
+    platform::SetWindowPos(banner_, nullptr, main.GetCenter().x - whole.GetWidth() / 2,
+                           main.bottom - offset - kBannerMargin - (content.bottom - whole.top), 0, 0, flags);
+    return content.GetHeight() + kBannerMargin;
+}
+
+void CMembership::OnMainWindowShown(bool is_shown)
+{
+    if (!platform::IsWindow(banner_))
+        return;
+    platform::SetWindowPos(banner_, nullptr, 0, 0, 0, 0,
+                           SWP_NOSIZE | SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE |
+                               (is_shown ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
+}
+
+// ---- Discounts, each kind twice a day
+
+void CMembership::ScheduleDiscountNews()
+{
+    shell_.begin_popup_source();
+    nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback([this] { CheckVipDiscountNews(); }),
+                                   kNewsAfterMicroseconds);
+}
+
+void CMembership::CheckVipDiscountNews()
+{
+    const std::string token = vip::GetToken();
+    if (token.empty() || !CheckDailyQuota(counts_.MDNC, counts_.MDNT, std::time(nullptr)))
+        return shell_.finish_popup_source();
+    SaveCounts();
+    CDataCenter::GetInstance().RequestExpiredVipDiscountInfo(token,
+                                                             ToWeakCallback([this, token](const std::string& answer) {
+                                                                 OnDiscountNews(token == vip::GetToken() ? answer : "");
+                                                             }));
+}
+
+void CMembership::OnDiscountNews(const std::string& answer)
+{
+    const auto offer = answer.empty() ? pay::VipDiscountGoods() : pay::vip_pay_parser::ParseVipDiscountNews(answer);
+    if (offer.marketGoodsId < 1)
+        return shell_.finish_popup_source();
+    ++counts_.MDNC;
+    SaveCounts();
+    GetMainInterface()->ShowOrQueuePopup(ToWeakCallback([this, offer] { ShowVipDiscountNewsWnd(offer); }),
+                                         kDiscountPriority, true);
+}
+
+void CMembership::ShowVipDiscountNewsWnd(const pay::VipDiscountGoods& offer)
+{
+    if (!GetLoginInterface()->IsLoggedIn())
+        return;
+    (new CVipDiscountNewsWindow(offer))->Open(nullptr, [offer](int result) {
+        if (result == CDialogWindow::Accepted)
+            BuyFromNews(offer);
+    });
+}
+
+bool CMembership::CheckPlayDiscountQuota()
+{
+    const bool is_allowed = CheckDailyQuota(counts_.PDNC, counts_.PDNT, std::time(nullptr));
+    SaveCounts();
+    return is_allowed;
+}
+
+void CMembership::CountPlayDiscountShown()
+{
+    ++counts_.PDNC;
+    SaveCounts();
+}
+
+void CMembership::SaveCounts()
+{
+    if (CLoginInterface* login = GetLoginInterface(); login && login->IsLoggedIn())
+        CLocalData::GetInstance().UpdateUserVipLocalDiscountInfo(login->GetUserInfo().userId, counts_);
+}

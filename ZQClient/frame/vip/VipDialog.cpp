@@ -1,0 +1,34 @@
+#include "ZQClient/frame/vip/VipDialog.h"
+
+#include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+#include "uikit/core/TimerQueue.h"
+
+namespace {
+
+constexpr unsigned kReminderStaysMs = 10'000;
+
+} // namespace
+
+void CVipDialog::InitWindow()
+{
+    if (accept_button_)
+        WhenClicked(GetRoot(), accept_button_, [this] { End(Accepted); });
+}
+
+void CVipDialog::ShowToast(const std::wstring& text_id, const std::wstring& text, int milliseconds)
+{
+    CToastWindow::Show(GetHWND(), text_id, text, milliseconds);
+}
+
+void CVipExpiredRetainBigWnd::OnOpened()
+{
+    ui::TimerQueue::Instance()->AddTimer(
+        GetWeakFlag(), [this] { End(Cancelled); }, kReminderStaysMs);
+}
+
+void CZimZimVIPSubscriptionMsgBox::InitWindow()
+{
+    CVipDialog::InitWindow();
+    WhenClicked(GetRoot(), L"cancel", [this] { End(Cancelled); });
+}

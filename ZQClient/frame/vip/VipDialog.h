@@ -1,0 +1,53 @@
+#pragma once
+
+#include "ZQClient/ui/windows/DialogWindow.h"
+
+// A window of the membership. By itself it is one that only asks: its button gives Accepted.
+class CVipDialog : public CDialogWindow {
+public:
+    CVipDialog(std::wstring layout, std::wstring class_name, const wchar_t* accept_button = nullptr)
+        : layout_(std::move(layout)), class_name_(std::move(class_name)), accept_button_(accept_button)
+    {
+    }
+
+    std::wstring GetSkinFolder() const override { return L"main/vip"; }
+    std::wstring GetSkinFile() const override { return layout_; }
+    std::wstring GetWindowClassName() const override { return class_name_; }
+
+protected:
+    void InitWindow() override;
+    void ShowToast(const std::wstring& text_id, const std::wstring& text = {}, int milliseconds = -1);
+
+private:
+    std::wstring layout_;
+    std::wstring class_name_;
+    const wchar_t* accept_button_;
+};
+
+// ---- Those that only ask
+
+// Accepted: the viewer stays in the purchase window.
+struct CVipMinRetainPopWnd : CVipDialog {
+    CVipMinRetainPopWnd() : CVipDialog(L"VipMinRetainPopWnd.xml", L"VipMinRetainPopWndClass", L"return_btn") {}
+};
+
+// Accepted: the viewer wants to renew the membership that has ended. It goes by itself after a while.
+class CVipExpiredRetainBigWnd : public CVipDialog {
+public:
+    CVipExpiredRetainBigWnd() : CVipDialog(L"VipExpiredBigWnd.xml", L"VipExpiredRetainBigWndClass", L"open_vip_btn") {}
+
+private:
+    void OnOpened() override;
+};
+
+// Accepted: the subscription is to end.
+class CZimZimVIPSubscriptionMsgBox : public CVipDialog {
+public:
+    CZimZimVIPSubscriptionMsgBox()
+        : CVipDialog(L"VIPSubscriptionMgrMsgBoxUI.xml", L"VIPSubscriptionMgrMsgBoxWindowClass", L"confirm")
+    {
+    }
+
+private:
+    void InitWindow() override;
+};

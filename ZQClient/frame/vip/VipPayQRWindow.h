@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+
+#include "ZQClient/frame/vip/VipDialog.h"
+
+// Shows the page that pays an order as a code for the viewer's phone, and asks the service what has become of it.
+class CVipPayQRWindow : public CVipDialog {
+public:
+    enum Outcome { Paid = Accepted, ClosedByViewer = Cancelled, Failed, TimedOut };
+
+    struct Code {
+        std::wstring path;
+        int side = 0; // pixels
+    };
+    // Writes the picture of the order's page in place of the one before.
+    static std::optional<Code> DrawCode(const std::string& order_sn);
+
+    CVipPayQRWindow(Code code, std::string order_sn);
+
+private:
+    void InitWindow() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void OnPollTimer();
+    void OnDeliverStatus(const std::string& answer, int tick);
+
+    Code code_;
+    std::string order_sn_;
+    int poll_ticks_ = 0;
+};

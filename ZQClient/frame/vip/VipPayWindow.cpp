@@ -1,0 +1,368 @@
+#include "ZQClient/frame/vip/VipPayWindow.h"
+
+#include <glog/logging.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/frame/vip/VipMembershipCodeWindow.h"
+#include "ZQClient/frame/vip/VipOfferWindows.h"
+#include "ZQClient/frame/vip/VipPayQRWindow.h"
+#include "ZQClient/frame/vip/VipSubscriptionMgrWindow.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/vip/VipGoodPaymentOptionBox.h"
+#include "ZQClient/ui/vip/VipTexts.h"
+#include "ZQClient/ui/windows/Skin.h"
+#include "utility/String.h"
+
+namespace {
+
+constexpr std::uintptr_t TIMER_ID_VIP_PAY_CLICK_GUARD = 5;
+constexpr std::uintptr_t TIMER_ID_VIP_OFFER_CHECK = 102;
+constexpr int kClickGuardMs = 5000;
+constexpr int kOfferCheckMs = 500;
+constexpr int kResultToastMs = 3000;
+
+bool IsSignedIn()
+{
+    return !vip::GetToken().empty();
+}
+
+} // namespace
+
+CZimZimVIPPayWindow::CZimZimVIPPayWindow(vip::Stock stock, pay::VipDiscountGoods discount, CVipShop::Key key)
+    : CVipDialog(L"AppVIPPayUI.xml", L"AppVIPPayWindowClass"),
+      opening_{std::move(stock), std::move(discount), std::move(key)}
+{
+}
+
+void CZimZimVIPPayWindow::InitWindow()
+{
+    ui::Box* skin = GetRoot();
+    if (!FindParts(skin, {{L"head_tab", head_tab_},
+                          {L"head_img", head_},
+                          {L"nick_name", nick_name_},
+                          {L"vip_png", vip_badge_},
+                          {L"vip_time", vip_time_},
+                          {L"goods_main_box", goods_main_box_},
+                          {L"vip_good_invalid_tip", invalid_tip_}}) ||
+        !goods_.Attach(skin, [this] { OnGoodsSelected(); }) || !payments_.Attach(skin, [this] { UpdateDetail(); }) ||
+        !order_.Attach(skin))
+        return;
+    AttachHandlers();
+    UpdateUserInfo();
+    SetGoodsAndPayments(std::move(opening_.stock), false, opening_.discount, opening_.key);
+    platform::SetTimer(GetHWND(), TIMER_ID_VIP_OFFER_CHECK, kOfferCheckMs);
+}
+
+void CZimZimVIPPayWindow::AttachHandlers()
+{
+    ui::Box* skin = GetRoot();
+    WhenClicked(skin, L"login_img_btn", [this] { OnLoginClicked(); });
+    WhenClicked(skin, L"login_tip_btn", [this] { OnLoginClicked(); });
+    WhenClicked(skin, L"pay_btn", [this] { OnPayBtnClicked(); });
+    WhenClicked(skin, L"membership_code_btn", [this] { OnMembershipCodeClicked(); });
+    WhenClicked(skin, L"manage_subscription_btn", [this] { OnManageSubscriptionClicked(); });
+    WhenClicked(skin, L"help_feedback_btn", [] {
+        if (CMainInterface* main = GetMainInterface())
+            main->OpenFeedBackWebPage();
+    });
+    WhenClicked(skin, L"service_agreement_btn", [] {
+        if (CMainInterface* main = GetMainInterface())
+            main->OpenRechargeAgreement();
+    });
+    for (const int channel : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_LOGIN_SUCCEEDED})
+        CEventBus::Instance().AddListener(channel, ToWeakCallback([this](void* value) {
+                                              if (!value && !HasEnded())
+                                                  OnLoginStateChanged();
+                                              return true;
+                                          }));
+}
+
+LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message == WM_TIMER && wParam == TIMER_ID_VIP_PAY_CLICK_GUARD) {
+        platform::KillTimer(GetHWND(), wParam);
+        is_pay_allowed_ = true;
+    } else if (message == WM_TIMER && wParam == TIMER_ID_VIP_OFFER_CHECK) {
+        if (next_offer_end_ != 0 && next_offer_end_ < vip::GetServiceTime())
+            SendRefreshRequest(true);
+    }
+    return CVipDialog::HandleMessage(message, wParam, lParam);
+}
+
+// ---- The viewer
+
+void CZimZimVIPPayWindow::UpdateUserInfo()
+{
+    CLoginInterface* login = GetLoginInterface();
+    user_ = login ? login->GetUserInfo() : login::UserInfo();
+    head_tab_->SelectItem(IsSignedIn() ? L"head_login" : L"head_unlogin");
+    head_image_.Show(*head_, user_.headImgUrl, L"login/tip/default_login_headimg_normal.png");
+    nick_name_->SetText(user_.nickName);
+    ShowVipState(*vip_badge_, *vip_time_, user_.userVipInfo);
+}
+
+void CZimZimVIPPayWindow::OnLoginStateChanged()
+{
+    const login::UserInfo before = user_;
+    UpdateUserInfo();
+    const bool is_other_user = user_.userId != before.userId;
+    // Who has closed the code to pay before the service was asked has paid all the same.
+    const bool has_more_time = !is_other_user && user_.userVipInfo.expireTime > before.userVipInfo.expireTime;
+    has_paid_ = has_paid_ || has_more_time;
+    if (std::exchange(is_refresh_pending_, false) || is_other_user || has_more_time)
+        SendRefreshRequest(std::exchange(keeps_selection_, false));
+}
+
+void CZimZimVIPPayWindow::OnLoginClicked()
+{
+    keeps_selection_ = true;
+    if (CLoginInterface* login = GetLoginInterface())
+        login->Login(GetHWND(), this);
+}
+
+// ---- The goods
+
+void CZimZimVIPPayWindow::SetGoodsAndPayments(vip::Stock stock, bool keep_selection, pay::VipDiscountGoods discount,
+                                              const CVipShop::Key& key)
+{
+    const bool keeps = keep_selection && GetSelectedGoods() && payments_.GetSelected();
+    const std::int64_t kept_goods = keeps ? GetSelectedGoods()->goods.marketGoodsId : -1;
+    const std::string kept_channel = keeps ? payments_.GetSelected()->GetChannel().channelCode : "";
+    const bool is_open = !stock.page.basicVipGoods.empty() && !stock.channels.empty();
+    goods_main_box_->SetVisible(is_open);
+    invalid_tip_->SetVisible(!is_open);
+    if (!is_open)
+        stock = {};
+
+    const std::uint64_t now = vip::GetServiceTime();
+    shop_.Fill(std::move(stock.page.basicVipGoods), std::move(discount), key, now);
+    if (!keeps || (taken_offer_ && shop_.TakeOffer(*taken_offer_, now) < 0))
+        taken_offer_.reset();
+    next_offer_end_ = shop_.GetNextEnd(now);
+    goods_.Fill(shop_.GetItems());
+    payments_.Fill(stock.channels, kept_channel);
+    if (!is_open)
+        return UpdateDetail();
+
+    const std::int64_t wanted = kept_goods > 0  ? kept_goods
+                                : key.first > 0 ? key.first
+                                                : shop_.GetDiscount().marketGoodsId;
+    goods_.Select(wanted > 0 ? std::max(shop_.Find(wanted), 0) : 0);
+    AcknowledgeOffers();
+}
+
+void CZimZimVIPPayWindow::AcknowledgeOffers()
+{
+    std::vector<vip::SeenOffer> seen;
+    for (const CVipShop::Item& item : shop_.GetItems()) {
+        if (const pay::VipGoodsPreferential terms = item.GetTerms(); !terms.planCode.empty())
+            seen.push_back({item.goods.marketGoodsId, terms.preferentialId, terms.limitedTime});
+    }
+    vip::AcknowledgeOffers(seen);
+}
+
+void CZimZimVIPPayWindow::SendRefreshRequest(bool keep_selection)
+{
+    next_offer_end_ = 0;
+    reload_.Cancel();
+    // Under a pop-up it happens unseen: a toast must not cover a code that is being read.
+    if (!reloading_ && platform::IsWindowEnabled(GetHWND()))
+        reloading_ = std::make_unique<CLoadingCover>(GetHWND());
+    vip::RequestStock(reload_.ToWeakCallback([this, keep_selection](vip::Stock stock) {
+        SetGoodsAndPayments(std::move(stock), keep_selection, shop_.GetDiscount(), {-1, ""});
+        reloading_.reset();
+    }));
+}
+
+const CVipShop::Item* CZimZimVIPPayWindow::GetSelectedGoods() const
+{
+    return goods_.GetSelected() < 0 ? nullptr : &shop_.GetItems().at(goods_.GetSelected());
+}
+
+void CZimZimVIPPayWindow::OnGoodsSelected()
+{
+    payments_.FilterPaymentsByScene(*GetSelectedGoods());
+    UpdateDetail();
+}
+
+void CZimZimVIPPayWindow::UpdateDetail()
+{
+    order_.UpdateDetail(GetSelectedGoods(), payments_.GetSelected());
+}
+
+// ---- Paying
+
+CLoadingCover& CZimZimVIPPayWindow::BeginLoading()
+{
+    loading_ = std::make_unique<CLoadingCover>(GetHWND(), [this] { loading_.reset(); });
+    return *loading_;
+}
+
+std::unique_ptr<CLoadingCover> CZimZimVIPPayWindow::EndLoading()
+{
+    loading_->Dismiss();
+    return std::move(loading_);
+}
+
+void CZimZimVIPPayWindow::OnPayBtnClicked()
+{
+    if (!IsSignedIn()) {
+        OnLoginClicked();
+        return ShowToast(L"STRID_PLEASE_LOGIN_BEFORE_RECHARGE");
+    }
+    if (!std::exchange(is_pay_allowed_, false))
+        return ShowToast(L"STRID_DONOT_CLICK_FREQUENTLY");
+    platform::SetTimer(GetHWND(), TIMER_ID_VIP_PAY_CLICK_GUARD, kClickGuardMs);
+    const CVipShop::Item* item = GetSelectedGoods();
+    if (!item || !payments_.GetSelected())
+        return;
+
+    // Until the answer the choice cannot change, so the code that comes pays what the window shows.
+    CDataCenter::GetInstance().RequestVipPrePay(
+        vip::GetToken(), item->MakeOrder(payments_.GetSelected()->GetChannel()),
+        BeginLoading().ToWeakCallback([this](const std::string& answer) { OnPayUrlResponse(answer); }));
+    PingbackModularClickEvent click;
+    click.buttonName = "立即支付";
+    click.sourcePage = "VIP充值页";
+    click.sourceGroup = std::to_string(item->goods.goodsId);
+    pingback::SendButtonClick(click);
+}
+
+void CZimZimVIPPayWindow::OnPayUrlResponse(const std::string& answer)
+{
+    const auto cover = EndLoading();
+    std::string message;
+    const pay::VipPayLink link = pay::vip_pay_parser::ParseVipGoodPayLink(answer, message);
+    if (link.paymentUrl.empty())
+        return ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(message));
+    const auto code = CVipPayQRWindow::DrawCode(link.orderSn);
+    if (!code || !(new CVipPayQRWindow(*code, link.orderSn))->Open(GetHWND(), ToWeakCallback([this](int outcome) {
+                                                                       ReceivePayWndClose(outcome);
+                                                                   })))
+        ShowToast(L"STRID_NETWORK_FAILED");
+}
+
+void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
+{
+    const wchar_t* text_id = nullptr;
+    if (outcome == CVipPayQRWindow::Paid) {
+        text_id = L"STRID_VIP_RECHARGE_SUCCESS";
+        is_refresh_pending_ = has_paid_ = true;
+        keeps_selection_ = false;
+    } else if (outcome == CVipPayQRWindow::Failed) {
+        text_id = L"STRID_VIP_RECHARGE_FAIL";
+        is_refresh_pending_ = keeps_selection_ = true;
+    } else if (outcome == CVipPayQRWindow::TimedOut) {
+        text_id = L"STRID_VIP_RECHARGE_OUTTIME";
+    }
+    LOG(INFO) << "CZimZimVIPPayWindow::ReceivePayWndClose " << utility::string::ws2s(text_id ? text_id : L"closed");
+    if (CLoginInterface* login = GetLoginInterface())
+        login->RefreshUserInfo(true, 10000);
+    if (text_id)
+        ShowToast(text_id, {}, kResultToastMs);
+}
+
+// ---- Codes and subscriptions
+
+void CZimZimVIPPayWindow::OnMembershipCodeClicked()
+{
+    if (!IsSignedIn())
+        return ShowToast(L"STRID_PLEASE_LOGIN_BEFORE_REDEEM");
+    auto* window = new CZimZimVIPMembershipCodeWindow;
+    window->Open(GetHWND(), ToWeakCallback([this, window](int result) {
+                     if (result == Accepted)
+                         ReceiveMembershipCodeWndClose(window->GetDays());
+                 }));
+}
+
+void CZimZimVIPPayWindow::ReceiveMembershipCodeWndClose(int days)
+{
+    is_refresh_pending_ = has_paid_ = true;
+    ShowToast(L"[STRID_VIP_REDEEM_SUCCESS_FORE]" + std::to_wstring(days) + L"[STRID_VIP_REDEEM_SUCCESS_BACK]", {},
+              kResultToastMs);
+}
+
+void CZimZimVIPPayWindow::OnManageSubscriptionClicked()
+{
+    if (!IsSignedIn()) {
+        (new CZimZimVIPSubscriptionMgrWindow({}))->Open(GetHWND());
+        return;
+    }
+    CDataCenter::GetInstance().RequestSubscribeGoods(
+        vip::GetToken(),
+        BeginLoading().ToWeakCallback([this](const std::string& answer) { OnVIPDescriptionQueryResponse(answer); }));
+}
+
+void CZimZimVIPPayWindow::OnVIPDescriptionQueryResponse(const std::string& answer)
+{
+    const auto cover = EndLoading();
+    if (!IsSignedIn())
+        return ShowToast(L"STRID_PLEASE_LOGIN");
+    auto list = CZimZimVIPSubscriptionMgrWindow::ParseList(answer);
+    if (!list) {
+        LOG(ERROR) << "CZimZimVIPPayWindow::OnVIPDescriptionQueryResponse get empty json data.";
+        return ShowToast(L"STRID_NETWORK_FAILED");
+    }
+    (new CZimZimVIPSubscriptionMgrWindow(std::move(*list)))->Open(GetHWND());
+}
+
+// ---- Leaving
+
+void CZimZimVIPPayWindow::OnCloseWish()
+{
+    if (CheckLeave())
+        End(Cancelled);
+}
+
+bool CZimZimVIPPayWindow::CheckLeave()
+{
+    CLoginInterface* login = GetLoginInterface();
+    login::VipRechargeContinueInfo record;
+    if (!login || !login->GetVipRechargeContinueInfo(record))
+        return true;
+    const auto answer = leave_check_.Check(shop_, has_paid_, record, std::time(nullptr), vip::GetServiceTime());
+    if (answer == CLeaveCheck::Leave)
+        return true;
+    login->SetVipRechargeContinueInfo(record);
+    if (answer == CLeaveCheck::MakeOffer)
+        ShowPreferentialRetainWnd(leave_check_.GetOffer());
+    else
+        ShowMinRetainWnd();
+    return false;
+}
+
+void CZimZimVIPPayWindow::ShowPreferentialRetainWnd(const CVipShop::Item& item)
+{
+    const CVipShop::OfferId id{item.goods.marketGoodsId, item.GetTerms().preferentialId};
+    (new CVipPreferRetainPopWnd(id.first, item.GetTerms()))->Open(GetHWND(), ToWeakCallback([this, id](int result) {
+                                                                      if (result == Accepted)
+                                                                          TakeOffer(id);
+                                                                  }));
+}
+
+void CZimZimVIPPayWindow::ShowMinRetainWnd()
+{
+    (new CVipMinRetainPopWnd)->Open(GetHWND(), ToWeakCallback([this](int result) {
+                                        if (result != Accepted)
+                                            OnCloseWish();
+                                    }));
+}
+
+// By its ids: the goods may have been loaded again while the viewer thought about it.
+void CZimZimVIPPayWindow::TakeOffer(const CVipShop::OfferId& id)
+{
+    const std::uint64_t now = vip::GetServiceTime();
+    const int index = shop_.TakeOffer(id, now);
+    if (index < 0)
+        return;
+    taken_offer_ = id;
+    next_offer_end_ = shop_.GetNextEnd(now);
+    goods_.ShowOffer(index, shop_.GetItems()[index].offer);
+    goods_.Select(index);
+}

@@ -1,0 +1,101 @@
+#include "ZQClient/frame/vip/VipPurchase.h"
+
+#include <utility>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/frame/vip/VipPayWindow.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+
+CVipPurchase::CVipPurchase()
+{
+    CEventBus::Instance().AddListener(EVENT_ID_PLAYER_STATE_CHANGED, ToWeakCallback([this](void* state) {
+                                          if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
+                                              OnPlayerClosed();
+                                          return true;
+                                      }));
+}
+
+void CVipPurchase::Request(Wish wish)
+{
+    wishes_.push_back(std::move(wish));
+    if (wishes_.size() > 1) {
+        platform::SetForegroundWindow(window_);
+        return;
+    }
+    Wish& first = wishes_.front();
+    owner_ = nullptr;
+    CMainInterface* main = GetMainInterface();
+    if (!main || !main_cover_.emplace() || (first.prepare && !first.prepare(first.parent, owner_)))
+        return Finish();
+    if (!first.parent)
+        first.parent = main->GetHWND();
+    loading_ = std::make_unique<CLoadingCover>(first.parent, [this] { Finish(); });
+    if (!*loading_)
+        return Finish();
+    vip::RequestStock(loading_->ToWeakCallback([this](vip::Stock stock) { OnStock(std::move(stock)); }));
+    if (CLoginInterface* login = GetLoginInterface())
+        login->RefreshUserInfo(false, 10000);
+}
+
+void CVipPurchase::OnStock(vip::Stock stock)
+{
+    if (stock.is_complete)
+        return ShowZimZimVIPPayWindow(std::move(stock));
+    const HWND over = platform::GetTopLevel(wishes_.front().parent);
+    Finish();
+    CToastWindow::Show(over, L"STRID_NETWORK_FAILED");
+}
+
+void CVipPurchase::ShowZimZimVIPPayWindow(vip::Stock stock)
+{
+    const std::unique_ptr<CLoadingCover> loading = std::move(loading_);
+    loading->Dismiss();
+    const Wish wish = wishes_.front();
+    auto* window = new CZimZimVIPPayWindow(std::move(stock), wish.discount, wish.key);
+    if (!window->Open(wish.parent, ToWeakCallback([this](int) { Finish(); }),
+                      {.name = L"AppVIPPayWindow", .modal_parent = owner_}))
+        return;
+    window_ = window->GetHWND();
+
+    PingbackPageEvent seen(PINGBACK_PAGE_VIEW);
+    seen.pageName = "VIP充值页";
+    seen.sourcePage = wish.entry.buttonName;
+    seen.distinctId = seen.sourceChannel = wish.entry.sourceChannel;
+    seen.sourceSection = wish.entry.sourceSection;
+    pingback::SendPage(seen);
+}
+
+// The player only hides, and what lies over it would wait unseen.
+void CVipPurchase::OnPlayerClosed()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (wishes_.empty() || !player || wishes_.front().parent != player->GetHWND())
+        return;
+    if (loading_)
+        Finish();
+    else
+        platform::PostMessage(window_, WM_CLOSE, 0, 0);
+}
+
+void CVipPurchase::Finish()
+{
+    window_ = nullptr;
+    loading_.reset();
+    main_cover_.reset();
+    for (Wish& wish : std::exchange(wishes_, {})) {
+        if (wish.on_finished)
+            wish.on_finished(wish.parent);
+    }
+}
+
+void OpenPurchase(PingbackModularClickEvent click, const pay::VipDiscountGoods& discount)
+{
+    CMainInterface* main = GetMainInterface();
+    if (!main)
+        return;
+    main->RequestZimZimVIPPayWndInfo(nullptr, click, {}, {}, discount, {discount.marketGoodsId, discount.planCode});
+    pingback::SendButtonClick(click);
+}

@@ -1,0 +1,72 @@
+#include "ZQClient/frame/vip/VipRechargeTipWindow.h"
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/frame/vip/VipPurchase.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/vip/VipTexts.h"
+#include "ZQClient/ui/windows/Skin.h"
+
+void CVipRechargeTipWindow::InitWindow()
+{
+    is_complete_ = FindParts(GetRoot(), {{L"head_img", head_},
+                                         {L"nick_name", nick_name_},
+                                         {L"vip_png", vip_badge_},
+                                         {L"vip_time", vip_time_},
+                                         {L"go_vip", go_vip_}});
+    if (!is_complete_)
+        return;
+    WhenClicked(GetRoot(), L"head_btn", [this] { OnUserClicked(); });
+    WhenClicked(*nick_name_, [this] { OnUserClicked(); });
+    WhenClicked(*go_vip_, [this] { OnGoVipClicked(); });
+    for (const int channel : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_LOGIN_SUCCEEDED})
+        CEventBus::Instance().AddListener(channel, ToWeakCallback([this](void*) { return UpdateUserInfo(), true; }));
+}
+
+void CVipRechargeTipWindow::UpdateUserInfo()
+{
+    CLoginInterface* login = GetLoginInterface();
+    if (!is_complete_ || !login)
+        return;
+    const bool is_signed_in = login->IsLoggedIn();
+    const login::UserInfo user = login->GetUserInfo();
+    head_image_.Show(*head_, user.headImgUrl, L"main/vip/head_img_56.png");
+    nick_name_->SetText(user.nickName);
+    nick_name_->SetTextId(is_signed_in ? L"STRID_ACCOUNT" : L"STRID_PCCENTER_LOGIN_TITLE");
+    go_vip_->SetTextId(login->IsVip() ? L"STRID_VIP_CONTINUE_PAY" : L"STRID_GO_VIP_NOW");
+    vip_badge_->SetVisible(is_signed_in);
+    vip_time_->SetFont(!is_signed_in ? L"system_bold_14" : login->IsVip() ? L"system_14" : L"system_12");
+    ShowVipState(*vip_badge_, *vip_time_, user.userVipInfo);
+    if (is_signed_in)
+        return;
+    vip_time_->SetTextId(L"STRID_MAIN_POP_WND_ACTIVATE_VIP_TIP");
+    vip_time_->SetStateTextColor(ui::kNormal, L"app_vip_color");
+}
+
+void CVipRechargeTipWindow::OnUserClicked()
+{
+    Hide();
+    if (CLoginInterface* login = GetLoginInterface())
+        login->Login(nullptr, nullptr);
+}
+
+void CVipRechargeTipWindow::OnGoVipClicked()
+{
+    Hide();
+    if (CPlayerInterface* player = GetPlayerInterface()) {
+        player->Pause(PLAY_STATE_PAUSED);
+        if (player->IsFullScreen())
+            player->ExitFullScreen();
+    }
+    CMainInterface* main = GetMainInterface();
+    if (!main)
+        return;
+    std::string page_id;
+    PingbackModularClickEvent click;
+    click.buttonName = "VEMO VIP";
+    main->GetCurrentPageInfo(page_id, click.sourcePage);
+    click.sourceChannel = pingback::JoinSource(page_id, click.sourcePage);
+    OpenPurchase(click);
+}

@@ -1,0 +1,76 @@
+#include "ZQClient/frame/vip/VipService.h"
+
+#include <glog/logging.h>
+
+#include <memory>
+#include <utility>
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/net/NetManager.h"
+
+namespace vip {
+
+namespace {
+
+struct StockRequest {
+    Stock stock;
+    int awaited = 2;
+    std::function<void(Stock)> on_answer;
+
+    void Count(const std::string& answer, const char* what)
+    {
+        if (answer.empty()) {
+            LOG(ERROR) << "vip::RequestStock " << what << " list info return empty.";
+            stock.is_complete = false;
+        }
+        if (on_answer && (--awaited == 0 || !stock.is_complete))
+            std::exchange(on_answer, {})(std::exchange(stock, {}));
+    }
+};
+
+} // namespace
+
+std::string GetToken()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login ? login->GetToken() : std::string();
+}
+
+std::uint64_t GetServiceTime()
+{
+    return CNetManager::GetInstance().GetHttpClient().GetServerTime();
+}
+
+void RequestStock(std::function<void(Stock)> on_answer)
+{
+    const auto request = std::make_shared<StockRequest>();
+    request->on_answer = std::move(on_answer);
+    CDataCenter::GetInstance().RequestVipGoodsList(GetToken(), [request](const std::string& answer) {
+        if (!answer.empty())
+            request->stock.page = pay::vip_pay_parser::ParseVipGoods(answer);
+        request->Count(answer, "vip goods");
+    });
+    CDataCenter::GetInstance().RequestPayChannelList(GetToken(), [request](const std::string& answer) {
+        if (!answer.empty())
+            request->stock.channels = pay::vip_pay_parser::ParsePayChannels(answer);
+        request->Count(answer, "vip good payments");
+    });
+}
+
+void AcknowledgeOffers(const std::vector<SeenOffer>& offers)
+{
+    CLoginInterface* login = GetLoginInterface();
+    if (!login || offers.empty())
+        return;
+    pay::PreferentialAckRequest request;
+    for (const SeenOffer& offer : offers)
+        request.list.push_back({.endTime = offer.end,
+                                .marketVipGoodsId = offer.goods_id,
+                                .preferentialId = offer.offer_id,
+                                .userId = login->GetUserInfo().userId});
+    CDataCenter::GetInstance().RequestPreferentialLogAck(login->GetToken(), request, {});
+}
+
+} // namespace vip

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "ZQClient/data/pay/VipGoodsStruct.h"
+#include "ZQClient/data/pay/VipPayStruct.h"
+
+// What several windows of the membership ask of the service, as whoever is signed in.
+namespace vip {
+
+std::string GetToken();
+std::uint64_t GetServiceTime(); // milliseconds; 0 while it is unknown
+
+struct Stock {
+    pay::VipGoodsPage page;
+    std::vector<pay::PayChannel> channels;
+    bool is_complete = true; // both questions got an answer
+};
+// Calls back once: when both answers are there, or as soon as one is missing.
+void RequestStock(std::function<void(Stock stock)> on_answer);
+
+// Tells the service that the viewer has seen these offers.
+struct SeenOffer {
+    std::int64_t goods_id = 0;
+    std::int64_t offer_id = 0;
+    std::uint64_t end = 0;
+};
+void AcknowledgeOffers(const std::vector<SeenOffer>& offers);
+
+} // namespace vip

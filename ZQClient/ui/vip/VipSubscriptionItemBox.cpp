@@ -1,0 +1,27 @@
+#include "ZQClient/ui/vip/VipSubscriptionItemBox.h"
+
+#include "uikit/controls/Button.h"
+#include "utility/Time.h"
+
+VipSubscriptionItemBox::VipSubscriptionItemBox(pay::SubscribedGoods goods, std::function<void()> on_cancel)
+    : goods_(std::move(goods)), on_cancel_(std::move(on_cancel))
+{
+    SetFixedWidth(343);
+    SetFixedHeight(160);
+}
+
+bool VipSubscriptionItemBox::CustomInit()
+{
+    ui::Label* name = nullptr;
+    ui::Label* date = nullptr;
+    ui::ButtonBox* cancel = nullptr;
+    if (!BuildSkin(L"main/vip/VIPSubscriptionMgrItemUI.xml",
+                   {{L"name", name}, {L"billing_date", date}, {L"cancel", cancel}}))
+        return false;
+    name->SetUTF8Text(goods_.goodsName);
+    date->SetUTF8TextId("[STRID_VIP_SUB_DESC_FORE]" +
+                        utility::time::GetDateStringOfTimestampInS(goods_.expiredTime / 1000) +
+                        "[STRID_VIP_SUB_DESC_BACK]");
+    WhenClicked(*cancel, on_cancel_);
+    return true;
+}

@@ -123,7 +123,7 @@ void CZimZimVIPPayWindow::OnLoginClicked()
 {
     keeps_selection_ = true;
     if (CLoginInterface* login = GetLoginInterface())
-        login->Login(GetHWND(), this);
+        login->Login(GetHWND(), nullptr);
 }
 
 // ---- The goods

@@ -14,15 +14,10 @@
 
 // Where membership is bought: the viewer chooses goods and a way to pay, and orders. Codes and subscriptions open from
 // here. It stays after a payment and shows what has changed; the service is asked for that whenever something may have.
-class CZimZimVIPPayWindow : public CVipDialog, public CModalParentWindow {
+class CZimZimVIPPayWindow : public CVipDialog {
 public:
     // With the offer that the viewer has come for, or the key of one; those goods are chosen.
     CZimZimVIPPayWindow(vip::Stock stock, pay::VipDiscountGoods discount, CVipShop::Key key);
-
-    // ---- Below the login window
-    HWND GetParentHWND() override { return GetHWND(); }
-    void DisableForModal() override { platform::EnableWindow(GetHWND(), false); }
-    void EnableAfterModal() override { platform::EnableWindow(GetHWND(), true); }
 
 private:
     void InitWindow() override;

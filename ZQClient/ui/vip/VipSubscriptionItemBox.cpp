@@ -1,6 +1,6 @@
 #include "ZQClient/ui/vip/VipSubscriptionItemBox.h"
 
-#include "uikit/controls/Button.h"
+#include "uikit/controls/Label.h"
 #include "utility/Time.h"
 
 VipSubscriptionItemBox::VipSubscriptionItemBox(pay::SubscribedGoods goods, std::function<void()> on_cancel)
@@ -14,7 +14,7 @@ bool VipSubscriptionItemBox::CustomInit()
 {
     ui::Label* name = nullptr;
     ui::Label* date = nullptr;
-    ui::ButtonBox* cancel = nullptr;
+    ui::Control* cancel = nullptr;
     if (!BuildSkin(L"main/vip/VIPSubscriptionMgrItemUI.xml",
                    {{L"name", name}, {L"billing_date", date}, {L"cancel", cancel}}))
         return false;

@@ -97,7 +97,9 @@ void Service::Start()
 {
     const fs::path port_file = UserFolder("XDG_DATA_HOME", "vemo-standin") / "port";
     fs::remove(port_file);
-    program_.emplace("vemo-standin", std::vector<std::string>{"--port", port_});
+    // Pictures and films are the same for all tests: they are made once for this build.
+    const fs::path cache = fs::read_symlink("/proc/self/exe").parent_path() / "standin-cache";
+    program_.emplace("vemo-standin", std::vector<std::string>{"--port", port_, "--cache", cache});
     const bool is_up = WaitUntil([&] { return fs::exists(port_file) && fs::file_size(port_file) > 0; }, 30000);
     if (!is_up)
         throw std::runtime_error("the stand-in does not start");

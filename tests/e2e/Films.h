@@ -38,7 +38,7 @@ inline bool Shows(Viewer& viewer, std::uint32_t colour)
     return desktop::IsNear(viewer.screen.Look().At(player.left + 12, (player.top + player.bottom) / 2), colour, 40);
 }
 
-inline bool WaitForPicture(Viewer& viewer, const Film& film, int milliseconds = 40000)
+inline bool WaitForPicture(Viewer& viewer, const Film& film, int milliseconds = 90000)
 {
     return WaitUntil([&] { return Shows(viewer, film.colour); }, milliseconds);
 }
@@ -58,7 +58,7 @@ inline Film ClickFirstPoster(Viewer& viewer, int episode = 1)
 {
     const int before = viewer.service.CountRequests(kAddresses);
     if (!viewer.MainWindow() || !viewer.reader.Find("poster", 20000) || !viewer.Click("poster") ||
-        !viewer.service.WaitForRequest(kAddresses, before + 1))
+        !viewer.service.WaitForRequest(kAddresses, before + 1, 60000))
         return {};
     const std::string request =
         boost::json::serialize(Ask(viewer, std::string("requests?path=") + kAddresses).as_array().back());

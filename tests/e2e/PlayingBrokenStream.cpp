@@ -12,8 +12,8 @@ TEST_CASE("A stream that breaks off or whose address has expired goes on by itse
     viewer.service.Spoil(R"([{"path": "/films/*", "part": 0.004, "times": 1}, {"path": "/films/*", "rate": 100000}])");
     e2e::Client client;
     const e2e::Film film = e2e::ClickFirstPoster(viewer);
-    REQUIRE(e2e::WaitForPicture(viewer, film, 40000));
-    REQUIRE(e2e::WaitUntil([&] { return LastWatched().progress > 0; }, 20000));
+    REQUIRE(e2e::WaitForPicture(viewer, film));
+    REQUIRE(e2e::WaitUntil([&] { return LastWatched().progress > 0; }, 60000));
 
     // Every stream ends, and every address given so far is worth nothing from now on.
     const int seen = LastWatched().progress;

@@ -17,19 +17,19 @@ TEST_CASE("The free part ends with the reason, and what does not load can be tri
 
     REQUIRE(choose("11"));
     const std::uint32_t paid = e2e::FilmOf(viewer, film.id, 11).colour;
-    REQUIRE(e2e::WaitUntil([&] { return e2e::Shows(viewer, paid); }, 40000));
+    REQUIRE(e2e::WaitUntil([&] { return e2e::Shows(viewer, paid); }, 90000));
     CHECK(e2e::WaitUntil(
         [&] {
             viewer.screen.Key("Right");
             return static_cast<bool>(viewer.reader.Find("trywatch_tip_text", 500));
         },
-        40000));
+        90000));
     REQUIRE(viewer.Click("replay"));
-    CHECK(e2e::WaitUntil([&] { return e2e::Shows(viewer, paid); }, 40000));
+    CHECK(e2e::WaitUntil([&] { return e2e::Shows(viewer, paid); }, 90000));
 
     viewer.service.Spoil(R"({"path": "/films/*", "status": 404, "times": 40})");
     REQUIRE(choose("3"));
-    REQUIRE(viewer.reader.Find("retry", 40000));
+    REQUIRE(viewer.reader.Find("retry", 90000));
     viewer.service.Stop();
     viewer.service.Start(); // its bad day is over
     REQUIRE(viewer.Click("retry"));

@@ -7,6 +7,7 @@
 TEST_CASE("A film goes on by itself after twenty seconds without the service")
 {
     e2e::Viewer viewer;
+    viewer.service.Spoil(R"({"path": "/films/*", "rate": 400000})"); // or the engine would have all of it at once
     e2e::Client client;
     const e2e::Film film = e2e::ClickFirstPoster(viewer);
     REQUIRE(e2e::WaitForPicture(viewer, film));

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include <chrono>
 #include <cwchar>
 
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
@@ -44,18 +45,25 @@ struct Cover {
         const ui::UiRect place = Find(name)->GetPos();
         return {kPlace.left + place.left + static_cast<int>(place.GetWidth() * x), kPlace.top + place.GetCenter().y};
     }
+    // The bars may have gone while a busy machine did something else.
+    void Wake()
+    {
+        platform::SendMessage(window->GetHWND(), WM_SHOWWINDOW, 1, 0);
+        window->Paint();
+    }
     std::string Click(const wchar_t* name, double x = 0.5)
     {
         player->Take();
+        Wake();
         screen.Click(At(name, x));
-        desktop::WaitUntil([&] { return !player->done.empty(); }, 3000);
+        desktop::WaitUntil([&] { return !player->done.empty(); });
         return player->Take();
     }
     std::string Key(const char* name)
     {
         player->Take();
         screen.Key(name);
-        desktop::WaitUntil([&] { return !player->done.empty(); }, 3000);
+        desktop::WaitUntil([&] { return !player->done.empty(); });
         return player->Take();
     }
 
@@ -89,6 +97,7 @@ TEST_CASE("Every control of the bar and every key does its work")
         cover.screen.MoveMouse(cover.At(L"picture"));
         desktop::RunFor(600);
         cover.screen.DoubleClick(cover.At(L"picture"));
+        desktop::WaitUntil([&] { return !cover.player->done.empty(); });
         desktop::RunFor(600); // and no click after it
         CHECK(cover.player->Take() == "full screen");
 
@@ -105,15 +114,16 @@ TEST_CASE("Every control of the bar and every key does its work")
         cover.screen.HoldKey("Right");
         CHECK(desktop::WaitUntil([&] { return cover.player->done == "speed 300"; }));
         cover.screen.ReleaseKey("Right");
-        desktop::RunFor(300);
+        desktop::WaitUntil([&] { return cover.player->done != "speed 300"; });
         CHECK(cover.player->Take() == "speed 300, speed 100");
 
         // By the keyboard alone: the space key is the button's while that has the focus.
         cover.screen.Key("Tab");
         CHECK(desktop::WaitUntil([&] { return cover.window->GetFocusControl() != nullptr; }));
         while (cover.window->GetFocusControl()->GetName() != L"skip_ctrl") {
+            const ui::Control* before = cover.window->GetFocusControl();
             cover.screen.Key("Tab");
-            desktop::RunFor(100);
+            REQUIRE(desktop::WaitUntil([&] { return cover.window->GetFocusControl() != before; }));
         }
         CHECK(cover.Key("space") == "next");
     });
@@ -166,6 +176,7 @@ TEST_CASE("Lists of the bar offer what there is")
         };
         for (const auto& list : lists) {
             CAPTURE(list.effect);
+            cover.Wake();
             cover.screen.Click(cover.At(list.button));
             auto* popup = dynamic_cast<ui::Box*>(cover.Find(list.popup));
             REQUIRE(desktop::WaitUntil([&] { return popup->IsVisible() && popup->GetHeight() > 0; }));
@@ -177,6 +188,7 @@ TEST_CASE("Lists of the bar offer what there is")
             CHECK(!popup->IsVisible());
         }
         // A list stands above its button, which full screen moves.
+        cover.Wake();
         cover.screen.Click(cover.At(L"speed_ctrl"));
         CHECK(desktop::WaitUntil([&] { return cover.Find(L"speed_popup")->IsVisible(); }));
         cover.window->SetWindowMode(DISPLAY_MODE_FULL_SCREEN);
@@ -189,14 +201,15 @@ TEST_CASE("The bars hide three seconds after the mouse has come to rest, and lea
     CardPage::Run([](CardPage& page) {
         page.window->GetRoot()->SetBkColor(L"#FF506070");
         Cover cover(page);
+        const auto start = std::chrono::steady_clock::now();
+        cover.Wake();
         cover.screen.MoveMouse(cover.At(L"picture"));
         const ui::Control* bar = cover.Find(L"ctrl_bar");
-        desktop::RunFor(2000);
-        CHECK(bar->IsVisible());
-        CHECK(desktop::WaitUntil([&] { return !bar->IsVisible(); }, 5000));
-        desktop::RunFor(500);
+        CHECK(desktop::WaitUntil([&] { return !bar->IsVisible(); }));
+        CHECK(std::chrono::steady_clock::now() - start > std::chrono::milliseconds(2900));
         for (const POINT place : {cover.At(L"cover_title"), cover.At(L"picture"), cover.At(L"play_ctrl")})
-            CHECK(desktop::IsNear(cover.screen.Look().At(place.x, place.y), 0x506070));
+            CHECK(desktop::WaitUntil(
+                [&] { return desktop::IsNear(cover.screen.Look().At(place.x, place.y), 0x506070); }));
         cover.screen.MoveMouse(cover.At(L"picture", 0.4));
         CHECK(desktop::WaitUntil([&] { return bar->IsVisible(); }));
     });

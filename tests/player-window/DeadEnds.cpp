@@ -3,6 +3,7 @@
 #include <random>
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/ui/windows/WindowBox.h"
 #include "tests/player-ui/FakeViewer.h"
 #include "tests/player-window/Theatre.h"
 #include "utility/String.h"
@@ -13,7 +14,8 @@ constexpr const char* kSeries = "1001";
 
 bool IsTrialEndShown()
 {
-    return platform::IsWindowVisible(platform::FindWindow({}, L"ZQClientPlayerVipTryWatchEndWindow"));
+    const HWND player = GetPlayerInterface()->GetHWND();
+    return platform::IsWindowVisible(Theatre::Find<CWindowTransCoverBox>(player, L"player_client2").GetCover());
 }
 
 void PlayToEndOfTrial(CPlayerInterface& player)

@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/frame/player/PlayerWindow.h"
 #include "ZQClient/main/StartUp.h"
 #include "ZQClient/ui/windows/SharedControls.h"
@@ -81,6 +82,9 @@ private:
                                  CreateSharedControl, false, L"themes/default", L"lang/en");
         startup::CheckCacheDirs();
         startup::FillEnvironment();
+        env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
+        settings.player.quality = "QUIBO_LD"; // the quickest to make and to show
+        CZQClientEnvManager::GetInstance().SaveSettings(settings);
         CPlayerWindow::CreatePlayerWindow();
         desktop::WaitUntil([] { return GetPlayerInterface() != nullptr; });
     }

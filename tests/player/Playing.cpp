@@ -41,10 +41,11 @@ TEST_CASE("a film plays in its window and does what its viewer wants")
     CHECK(WaitUntil([&] { return player.IsMute() == 1; }));
 
     CHECK(player.Pause() == 1);
-    RunFor(500);
-    const int paused = stage.times;
-    RunFor(700);
-    CHECK(stage.times == paused);
+    CHECK(WaitUntil([&] {
+        const int paused = stage.times;
+        RunFor(1200);
+        return stage.times == paused;
+    }));
     CHECK(player.Start() == 1);
     CHECK(stage.IsPlaying());
 

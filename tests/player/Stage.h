@@ -36,7 +36,7 @@ public:
     bool IsPlaying()
     {
         const int before = times;
-        return desktop::WaitUntil([&] { return times > before + 1; });
+        return desktop::WaitUntil([&] { return times > before + 1; }, 90000); // the service may have to make it first
     }
     bool Had(int state) const { return std::count(states.begin(), states.end(), state) > 0; }
 

@@ -16,15 +16,21 @@ namespace {
 
 constexpr std::uintptr_t kWatchTimer = 1101;
 constexpr int kWatchEveryMs = 1000;
-constexpr int kStalledAfterMs = 8000;
-constexpr int kLongestStartMs = 120000; // on a slow line
+constexpr std::array kStalledAfterMs{8000U, 12000U, 16000U, 20000U}; // a service that is slow gets longer at each try
+constexpr int kLongestStartMs = 120000;                              // on a slow line
 constexpr int kLeastBytesInSecond = 4000;
 constexpr int kSaveEveryMs = 5000;
 constexpr int kEndToleranceMs = 5000;   // an end that comes earlier is a stream that broke off
 constexpr int kRecoveredAfterMs = 3000; // of film
 constexpr int kNoticedStallMs = 2000;
-constexpr std::array kRetryAfterMs{200, 1000, 3000}; // the last one again and again
-constexpr int kPatienceMs = 45000;                   // of a viewer who is in the middle of watching
+constexpr std::array kRetryAfterMs{200, 1000, 3000};
+constexpr int kPatienceMs = 45000; // of a viewer who is in the middle of watching
+
+// The last one holds for all further tries.
+auto AtTry(const auto& times, int number)
+{
+    return times[std::min(static_cast<std::size_t>(number), times.size() - 1)];
+}
 
 } // namespace
 
@@ -170,7 +176,7 @@ void CPlayerWndPlaying::CheckProgress()
         last_progress_ms_ = now;
         if (play_state_ >= PLAY_STATE_ENDED)
             platform::KillTimer(GetHWND(), kWatchTimer);
-    } else if (now - last_progress_ms_ > kStalledAfterMs) {
+    } else if (now - last_progress_ms_ > AtTry(kStalledAfterMs, tries_)) {
         OnPlayFault(FAULT_STALL, "no progress");
     }
 }
@@ -216,7 +222,7 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
     request_.Cancel();
     const bool had_stream = fault == FAULT_STREAM || fault == FAULT_STALL;
     RunLater(
-        kRetryAfterMs[std::min(static_cast<std::size_t>(tries_++), kRetryAfterMs.size() - 1)],
+        AtTry(kRetryAfterMs, tries_++),
         [this, state, had_stream] { had_stream ? PlayAgainAt(fault_position_ms_, state) : RetryStart(); }, &request_);
 }
 

@@ -58,11 +58,15 @@ void CDanmuBox::SetPosition(int position_ms)
 {
     told_ms_ = position_ms;
     lag_ms_ = position_ms - time_ms_;
-    if (std::abs(lag_ms_) < kJumpMs * std::max(rate_, 1.0F))
-        return;
-    time_ms_ = position_ms;
+    if (IsOwnVisible() && (tracks_.IsEmpty() || std::abs(lag_ms_) >= kJumpMs * std::max(rate_, 1.0F)))
+        JumpToFilm();
+}
+
+void CDanmuBox::JumpToFilm()
+{
+    time_ms_ = told_ms_;
     lag_ms_ = 0;
-    Change([=, this] { tracks_.JumpTo(position_ms); });
+    Change([this] { tracks_.JumpTo(told_ms_); });
 }
 
 void CDanmuBox::SetPlaying(bool playing)
@@ -73,7 +77,11 @@ void CDanmuBox::SetPlaying(bool playing)
 
 void CDanmuBox::SetVisible(bool visible)
 {
+    if (visible == IsOwnVisible())
+        return;
     Control::SetVisible(visible);
+    if (visible)
+        JumpToFilm();
     UpdateTimer();
 }
 

@@ -30,6 +30,7 @@ protected:
 private:
     ui::UiRect PlaceOf(const CDanmuTracks::Flight& flight) const;
     void Change(const std::function<void()>& change); // and paints where they were and are
+    void JumpToFilm();
     void UpdateTimer();
     void Step();
 

@@ -143,11 +143,11 @@ json::value Suggestions(Call& call)
 
 json::value PlaceHolders(Call& call)
 {
-    const Title* title = call.GetCatalogue().Sorted("mix", std::to_string(Now() / (24 * 3600 * 1000LL))).front();
-    json::array list;
-    for (const char* code : {"en", "zh_CN", "ar", "ms", "in_ID", "th", "vi", "fr", "pt", "es", "ru"})
-        list.push_back({{"language", code}, {"placeHolder", title->name.In(LanguageOf(code))}});
-    return list;
+    std::vector<const Title*> titles = call.GetCatalogue().Sorted("mix", std::to_string(Now() / (24 * 3600 * 1000LL)));
+    titles.resize(std::min<std::size_t>(titles.size(), 5));
+    return List(titles, [&](const Title& title) {
+        return json::object{{"placeHolder", title.name.In(call.language)}};
+    });
 }
 
 struct Kind {

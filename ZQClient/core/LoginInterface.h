@@ -40,3 +40,10 @@ inline CLoginInterface* GetLoginInterface()
 {
     return FindInterface<CLoginInterface>("login");
 }
+
+// What a request carries; empty while nobody is signed in.
+inline std::string GetViewerToken()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login ? login->GetToken() : std::string();
+}

@@ -35,6 +35,8 @@ enum PersonalModule : int {
     MODULE_ACCOUNT = 5,
 };
 
+enum SearchSource { SEARCH_FROM_HISTORY = 0, SEARCH_SUGGESTED = 1, SEARCH_TYPED = 2 };
+
 // What every window may ask of the main window. Found by GetMainInterface, null while there is no main window.
 // All of it belongs to the UI thread; the operations marked so move there by themselves.
 class CMainInterface : public CInterface, public CIPCHandler {

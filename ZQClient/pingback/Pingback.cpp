@@ -225,6 +225,16 @@ void SendContentClick(PingbackContentClickEvent& event)
     Send(event, WriteContentClickFields);
 }
 
+void SendModularExposure(PingbackModularExposureEvent& event)
+{
+    Send(event, WriteModularExposureFields);
+}
+
+void SendSearch(PingbackSearchEvent& event)
+{
+    Send(event, WriteSearchFields);
+}
+
 void SendButtonClick(PingbackModularClickEvent& event)
 {
     Send(event, WriteButtonClickFields);

@@ -36,6 +36,8 @@ void SendPage(PingbackPageEvent& event); // a page was seen, or left
 void SendContentExposure(PingbackContentExposureEvent& event);
 void SendContentExposureList(std::vector<PingbackContentExposureEvent>& events);
 void SendContentClick(PingbackContentClickEvent& event);
+void SendModularExposure(PingbackModularExposureEvent& event);
+void SendSearch(PingbackSearchEvent& event);
 void SendButtonClick(PingbackModularClickEvent& event);
 void SendButtonModularClick(PingbackEvent2& event);
 void SendPurchaseEntrance(PingbackEvent1& event);

@@ -95,7 +95,7 @@ TEST_CASE("an album's own forms")
     CHECK(albums[1].id == 12);
     CHECK(albums[1].score == 8.5f);
     CHECK_FALSE(albums[1].hasRankInfo);
-    CHECK(albums[2].score == 0);
+    CHECK(albums[2].score == 8);
 }
 
 TEST_CASE("a section without its albums is a default one")

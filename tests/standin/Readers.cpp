@@ -140,7 +140,7 @@ TEST_CASE("the client can read every answer")
     CHECK(!search::search_parser::ParseSearchLenovo(
                post("/cms/pc/search/searchLenovo", R"({"searchKeyWord":"moth","size":10})", "moth10"))
                .empty());
-    CHECK(search::search_parser::ParseSearchPlaceHolder(get("/cms/pc/search/placeHolder/list")).size() == 11);
+    CHECK(search::search_parser::ParseSearchPlaceHolder(get("/cms/pc/search/placeHolder/list")).size() == 5);
     CHECK(search::search_parser::ParseSearchAlbumEpisodeInfo(
               get("/cms/pc/movieDrama/queryEpisodeList", {{"category", "1"}, {"id", "1001"}}))
               .size() == 12);

@@ -10,12 +10,12 @@ using namespace data;
 
 namespace {
 
-// A score comes as a fraction or as text. A whole number is none.
+// A score comes as a number or as text.
 struct AlbumScore {
     static void Read(const JsonValue* from, float& to)
     {
-        if (from && from->is_double())
-            to = static_cast<float>(from->get_double());
+        if (from && from->is_number())
+            to = static_cast<float>(from->to_number<double>());
         else if (from && from->is_string() && BeginsWithDigit(from->get_string()))
             to = LeadingFloat(from->get_string());
     }

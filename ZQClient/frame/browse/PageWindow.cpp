@@ -4,6 +4,9 @@
 #include <vector>
 
 #include "ZQClient/data/channel/NavigatorStruct.h"
+#include "ZQClient/frame/browse/CategoryPageWindow.h"
+#include "ZQClient/frame/browse/FollowingPageWindow.h"
+#include "ZQClient/frame/browse/RankListPageWindow.h"
 
 namespace {
 
@@ -12,10 +15,20 @@ struct PageMaker {
     CPageWindow* (*make)(const channel::ChannelNavigatorStruct& item);
 };
 
-// The first that fits counts. A channel whose page is not there yet has to stay out of the service's answer.
+template <class Page>
+CPageWindow* Make(const channel::ChannelNavigatorStruct& item)
+{
+    return new Page(item);
+}
+
+// The first that fits counts.
 const std::vector<PageMaker>& PageMakers()
 {
-    static const std::vector<PageMaker> makers{};
+    static const std::vector<PageMaker> makers{
+        {"RANK", Make<CRankListPageWindow>},
+        {kFollowingContent, Make<CFollowingPageWindow>},
+        {kCategoryContent, Make<CCategoryPageWindow>},
+    };
     return makers;
 }
 

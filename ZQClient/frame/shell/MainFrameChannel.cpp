@@ -38,7 +38,6 @@ namespace {
 constexpr UINT kPageWindowStyle = WS_CHILD | WS_CLIPSIBLINGS;
 constexpr UINT UWM_SUBSCRIBE_RESULT = 0x8069; // wParam 1: subscribed, 2: not any more
 
-constexpr int kOptionHeight = 56;
 constexpr int kRowMargin = 144; // the navigation bar
 constexpr int kBannerMargin = 120;
 constexpr int kBannerGap = 12;
@@ -171,7 +170,7 @@ void CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer
         LOG(INFO) << "CMainFrameChannel::OnChannelNavigatorDataResponse server time: " << time->second;
     }
     items_ = channel::navigator_parser::Parse(answer);
-    if (!items_.empty() && HasPageWindow(kFollowingContent))
+    if (!items_.empty())
         items_.insert(items_.begin() + 1,
                       MakeItem(FOLLOWING_PAGE_ID, ui::LangStrings::Instance()->GetText(L"STRID_FOLLOWING_NAVIGATOR"),
                                L"你正在追", kFollowingContent));
@@ -245,8 +244,7 @@ bool CMainFrameChannel::LoadChannelNavigator()
             coming_soon_option_ = option;
     }
     if (following_option_)
-        following_option_->SetVisible(IsLoggedIn() && has_binge_watching_);
-    channel_list_box_->SetFixedHeight(kOptionHeight * static_cast<int>(items_.size()));
+        ShowFollowingOption(IsLoggedIn(), GetToken());
 
     CreateChannelBoxPages();
     navigator_built_ = first != nullptr;
@@ -362,8 +360,8 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
     }
     SetCurrentPageId(page_id);
     MarkChannelOption(page_id);
-    if (page_id != SEARCH_PAGE_ID && !main_search_edit_->GetText().empty())
-        main_search_edit_->SetText({});
+    if (page_id != SEARCH_PAGE_ID)
+        ClearSearchText();
 
     channel_page_client_->SetVisible(is_channel);
     virtual_page_client_parent_->SetVisible(!is_channel);
@@ -420,8 +418,6 @@ bool CMainFrameChannel::CreateCategoryPage()
 {
     if (!page_windows_.contains(CATEGORY_PAGE_ID)) {
         CPageWindow* window = MakePageWindow(*GetItem(all_category_opt_));
-        if (!window)
-            return IsNotThereYet("CreateCategoryPage");
         if (!CreateWindowLogged(*window, GetHWND(), L"ZQClientCategoryWindow", kPageWindowStyle,
                                 "CMainFrameChannel::CreateCategoryPage", false))
             return false;

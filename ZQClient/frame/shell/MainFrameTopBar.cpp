@@ -3,10 +3,10 @@
 #include <stdexcept>
 
 #include "ZQClient/data/http/ServerConfig.h"
-#include "ZQClient/data/search/SearchStruct.h"
 #include "ZQClient/frame/account/PersonalCenterWindow.h"
 #include "ZQClient/frame/history/HistoryButton.h"
 #include "ZQClient/frame/history/HistoryFullWindow.h"
+#include "ZQClient/frame/search/SearchBar.h"
 #include "ZQClient/frame/settings/SettingsButtons.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
@@ -28,6 +28,11 @@ bool CMainFrameTopBar::InitControls()
 
     for (ui::Control* button : {main_history_btn_, main_download_btn_, download_app_btn_, main_language_btn_})
         AttachNetGate(button, EventType::Click);
+    AttachNetGate(main_search_btn_, EventType::Click);
+    for (const EventType type : {EventType::SetFocus, EventType::Return, EventType::TextChange})
+        AttachNetGate(main_search_edit_, type);
+    search_ = std::make_unique<CSearchBar>(*main_search_edit_->GetParent(), *main_search_edit_, *main_search_btn_,
+                                           [this] { ShowChannelPage(SEARCH_PAGE_ID); });
 
     AttachNetGate(main_history_btn_, EventType::MouseHover);
     history_button_ = std::make_unique<CHistoryButton>(*main_history_btn_, [this] {
@@ -55,6 +60,19 @@ bool CMainFrameTopBar::InitWnd()
 {
     RunLater(300, [this] { CreatePersonalCenterPage(); }); // it hears of downloads, also unseen
     return CMainFrameChannel::InitWnd();
+}
+
+void CMainFrameTopBar::InitWnd_NeedNet()
+{
+    CMainFrameChannel::InitWnd_NeedNet();
+    search_->RequestPlaceholderAndHotSearch(); // after the first page
+}
+
+LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (search_ && search_->HandleMessage(message, wParam))
+        return 0;
+    return CMainFrameChannel::HandleMessage(message, wParam, lParam);
 }
 
 // ---- The personal centre
@@ -121,6 +139,10 @@ bool CMainFrameTopBar::RefreshCurrentTopBarPage()
         if (!AllowRefresh())
             return false;
         personal_center_->Refresh(true, true);
+    } else if (search_->IsPageShown()) {
+        if (!AllowRefresh())
+            return false;
+        search_->RefreshPage(true);
     }
     return true;
 }
@@ -131,39 +153,49 @@ void CMainFrameTopBar::RefreshAllTopBarPages(bool show_toast)
         personal_center_->Refresh(show_toast, false);
     else if (personal_center_)
         personal_center_->refresh_mark = {.needsRefresh = true, .showToastOnRefresh = show_toast};
-}
-
-bool CMainFrameTopBar::ShowSearchPage()
-{
-    return IsNotThereYet("ShowSearchPage");
+    if (search_->IsPageShown())
+        search_->RefreshPage(false);
+    search_->GetHotSearches().RequestHotSearchLists();
 }
 
 // ---- Search
 
-void CMainFrameTopBar::Search(const std::wstring&, int, bool)
+bool CMainFrameTopBar::ShowSearchPage()
 {
-    IsNotThereYet("Search");
+    if (!search_->GetPageWindow())
+        return false;
+    AttachPage(search_->GetPageWindow());
+    return true;
 }
 
-void CMainFrameTopBar::SearchWithKeyword(const std::wstring&)
+void CMainFrameTopBar::Search(const std::wstring& keyword, int source, bool add_to_history)
 {
-    IsNotThereYet("SearchWithKeyword");
+    search_->Search(keyword, source, add_to_history);
 }
 
-void CMainFrameTopBar::ClearSearchText() {}
+void CMainFrameTopBar::SearchWithKeyword(const std::wstring& keyword)
+{
+    search_->ClearSearchText();
+    search_->Search(keyword, SEARCH_TYPED, true);
+}
+
+void CMainFrameTopBar::ClearSearchText()
+{
+    search_->ClearSearchText();
+}
 
 const std::vector<search::HotSearchItem>& CMainFrameTopBar::GetHotSearchList()
 {
-    return GetHotSearchClassifyList({});
+    return search_->GetHotSearches().Get();
 }
 
-const std::vector<search::HotSearchItem>& CMainFrameTopBar::GetHotSearchClassifyList(const std::string&)
+const std::vector<search::HotSearchItem>& CMainFrameTopBar::GetHotSearchClassifyList(const std::string& code)
 {
-    static const std::vector<search::HotSearchItem> nothing;
-    return nothing;
+    return search_->GetHotSearches().Get(code);
 }
 
-void CMainFrameTopBar::ShowSearchAlbumEpisodesListWnd(const search::SearchResultItem&, CCustomBaseBox*)
+void CMainFrameTopBar::ShowSearchAlbumEpisodesListWnd(const search::SearchResultItem& album, CCustomBaseBox* card)
 {
-    IsNotThereYet("ShowSearchAlbumEpisodesListWnd");
+    if (card)
+        search_->ShowSearchAlbumEpisodesListWnd(album, *card);
 }

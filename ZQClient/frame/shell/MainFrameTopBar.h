@@ -5,6 +5,7 @@
 class CHistoryButton;
 class CPersonalCenterWindow;
 class CSettingsButtons;
+class CSearchBar;
 
 // The layer of the strip at the top: search, history, downloads, settings, language, the personal centre.
 class CMainFrameTopBar : public CMainFrameChannel {
@@ -28,6 +29,8 @@ protected:
     bool InitControls() override;
     bool InitWnd() override;
     int GetPersonalCenterModule() const override;
+    void InitWnd_NeedNet() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     bool RefreshCurrentTopBarPage() override;
     void RefreshAllTopBarPages(bool show_toast) override;
     bool ShowSearchPage() override;
@@ -39,6 +42,7 @@ private:
     std::unique_ptr<CHistoryButton> history_button_;
     CPersonalCenterWindow* personal_center_ = nullptr; // lives as long as the main window
     std::unique_ptr<CSettingsButtons> settings_;
+    std::unique_ptr<CSearchBar> search_;
     ui::Button* main_setting_btn_ = nullptr;
     ui::Button* main_download_btn_ = nullptr;
     ui::Button* download_app_btn_ = nullptr;

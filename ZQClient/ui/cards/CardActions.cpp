@@ -38,18 +38,11 @@ int StartOf(const channel::HistoryAlbumStruct& record)
 bool Play(const CCustomBaseBox& card, const CardContent& content,
           const std::optional<channel::HistoryAlbumStruct>& history)
 {
-    CPlayerInterface* player = GetPlayerInterface();
-    if (!player || content.id == 0)
-        return false;
-    const std::string id = std::to_string(content.id);
-    const std::string uuid = utility::uuid::GenerateGUID();
     const PlaySourceInfo source = card.GetSource(content.title);
-    if (history && !history->contentEpisodeId.empty())
-        player->PlayFromHistory(id, content.category, history->contentEpisodeId, uuid, source, StartOf(*history),
-                                static_cast<float>(history->rate), history->definition);
-    else
-        player->Play(id, content.category, uuid, source, 0);
-    pingback::SendVideoPlayClick(uuid, source.title, id, content.category, source);
+    const std::string uuid = StartPlaying(source, content, history);
+    if (uuid.empty())
+        return false;
+    pingback::SendVideoPlayClick(uuid, source.title, std::to_string(content.id), content.category, source);
     ReportContentClick(card, content);
     return true;
 }
@@ -65,9 +58,43 @@ std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64
     return *found;
 }
 
+std::string StartPlaying(const PlaySourceInfo& source, const CardContent& content,
+                         const std::optional<channel::HistoryAlbumStruct>& history)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player || content.id == 0)
+        return {};
+    const std::string id = std::to_string(content.id);
+    const std::string uuid = utility::uuid::GenerateGUID();
+    if (history && !history->contentEpisodeId.empty())
+        player->PlayFromHistory(id, content.category, history->contentEpisodeId, uuid, source, StartOf(*history),
+                                static_cast<float>(history->rate), history->definition);
+    else
+        player->Play(id, content.category, uuid, source, 0);
+    return uuid;
+}
+
+std::string StartEpisode(const PlaySourceInfo& source, const CardContent& content, int number)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player || content.id == 0)
+        return {};
+    const auto history = FindLocalHistoryOfContent(content.id).value_or(channel::HistoryAlbumStruct());
+    const std::string uuid = utility::uuid::GenerateGUID();
+    player->PlayEpisodeOfDrama(std::to_string(content.id), content.category, number, uuid, source,
+                               history.episodeNo == number ? StartOf(history) : 0, static_cast<float>(history.rate),
+                               history.definition);
+    return uuid;
+}
+
 bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content)
 {
     return Play(card, content, FindLocalHistoryOfContent(content.id));
+}
+
+bool PlayFrom(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& place)
+{
+    return Play(card, content, place);
 }
 
 bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content)
@@ -124,11 +151,16 @@ bool FollowJump(const CCustomBaseBox& card, const std::string& address)
 
 void OpenVipFromCard(const CCustomBaseBox& card)
 {
+    auto event = MakeClickEvent<PingbackModularClickEvent>(card);
+    event.buttonName = "VEMO VIP";
+    OpenVip(event);
+}
+
+void OpenVip(PingbackModularClickEvent& event)
+{
     CMainInterface* main = GetMainInterface();
     if (!main)
         return;
-    auto event = MakeClickEvent<PingbackModularClickEvent>(card);
-    event.buttonName = "VEMO VIP";
     main->RequestZimZimVIPPayWndInfo(nullptr, event, {}, {}, {}, {});
     pingback::SendButtonClick(event);
 }

@@ -7,6 +7,8 @@
 #include "ZQClient/data/channel/HistoryStruct.h"
 
 class CCustomBaseBox;
+struct PingbackModularClickEvent;
+struct PlaySourceInfo;
 
 // What a click on a card does, whatever the card looks like.
 
@@ -22,11 +24,19 @@ std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64
 // Plays the content from where the viewer stopped, and reports the click. False, and nothing happens, when there is no
 // player yet or no content.
 bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content);
+// The same from that place.
+bool PlayFrom(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& place);
 // The same from the start.
 bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content);
 // For the card of a history record; what was watched since it was filled counts.
 enum class Resume { FromHistory, AsEpisode };
 bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how);
+
+// For those who report the click in their own way. Both give the uuid of the play, or nothing. An episode goes on where
+// the viewer stopped only when it is the one watched last.
+std::string StartPlaying(const PlaySourceInfo& source, const CardContent& content,
+                         const std::optional<channel::HistoryAlbumStruct>& history);
+std::string StartEpisode(const PlaySourceInfo& source, const CardContent& content, int number);
 
 // Only tells that the card was clicked.
 void ReportContentClick(const CCustomBaseBox& card, const CardContent& content);
@@ -34,3 +44,4 @@ void ReportContentClick(const CCustomBaseBox& card, const CardContent& content);
 // A link of the service: to a page outside, or to a place in the client. False when it is neither.
 bool FollowJump(const CCustomBaseBox& card, const std::string& address);
 void OpenVipFromCard(const CCustomBaseBox& card);
+void OpenVip(PingbackModularClickEvent& event); // the purchase window; reports the click

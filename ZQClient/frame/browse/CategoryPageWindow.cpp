@@ -1,0 +1,233 @@
+#include "ZQClient/frame/browse/CategoryPageWindow.h"
+
+#include <glog/logging.h>
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/channel/ToAlbumStruct.h"
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/ui/cards/CardGridBox.h"
+#include "ZQClient/ui/windows/FlowBox.h"
+#include "utility/String.h"
+
+using channel::drama_filter_parser::ParseFilteredDrama;
+using utility::string::s2ws;
+
+namespace {
+
+constexpr int kAroundCards = 32;
+constexpr int kBesideFilters = 48;
+constexpr int kAroundFilters = 32; // above and below
+constexpr int kFoldButton = 180;   // the room for it beside the channels
+constexpr int kAhead = 500;        // pixels before the end at which the next page is asked for
+
+} // namespace
+
+bool CCategoryPageWindow::InitPage()
+{
+    grid_ = CCardGridBox::AddTo(*client_, [this](ui::Box& row, std::size_t index) { return AddCard(row, index); });
+    return FindParts(GetRoot(), {{L"filter_box", filter_box_},
+                                 {L"filter_container_fixed", fixed_container_},
+                                 {L"filter_container_activity", floating_container_},
+                                 {L"channel_row", channel_row_},
+                                 {L"group_rows", group_rows_},
+                                 {L"summary_bar", summary_bar_},
+                                 {L"selected_filters", summary_},
+                                 {L"views_box", views_box_}}) &&
+           WhenClicked(GetRoot(), L"fold_filter", [this] { Fold(); }) &&
+           WhenClicked(GetRoot(), L"unfold_filter", [this] { Unfold(); });
+}
+
+void CCategoryPageWindow::ArrangeCards(int width)
+{
+    const int columns = CountColumns(kPosterColumns, width);
+    grid_->SetGrid(columns, FitCard(width - kAroundCards, columns, CHCategoryCardBox::kGap, kPosterRatio));
+    FitFilters(width);
+}
+
+// ---- Filters
+
+void CCategoryPageWindow::Refresh(bool show_toast, bool announce_newest)
+{
+    Load([](CPageLoad::Answer answer) { CDataCenter::GetInstance().RequestScreenCondition(GetViewerToken(), answer); },
+         [this](const std::string& answer) { OnChannelDramaFilterResponse(answer); }, show_toast, announce_newest);
+}
+
+void CCategoryPageWindow::OnChannelDramaFilterResponse(const std::string& answer)
+{
+    filters_.SetChannels(channel::drama_filter_parser::ParseFilter(answer));
+    channel_row_->RemoveAll();
+    for (const CCategoryFilters::Channel& channel : filters_.GetChannels()) {
+        const bool is_chosen = &channel == &filters_.GetChannel();
+        ui::Option* option = AddOption(*channel_row_, L"channel_filter_group", is_chosen, [this, id = channel.id] {
+            filters_.ChooseChannel(id);
+            ShowGroups();
+        });
+        option->SetName(L"channel_" + s2ws(channel.params));
+        option->SetUTF8Text(channel.name);
+        EmboldenWhenSelected(*option);
+    }
+    ShowGroups();
+    LoadFirstPage();
+}
+
+void CCategoryPageWindow::ShowGroups()
+{
+    group_rows_->RemoveAll();
+    for (const channel::DramaFilterGroupStruct& group : filters_.GetChannel().screeningItems) {
+        auto* row = new CFlowBox;
+        group_rows_->Add(row);
+        row->ApplyClass(L"filter_row");
+        for (const CCategoryFilters::Item& item : group.items) {
+            const bool is_chosen = &item == filters_.GetChosen(item.screeningType);
+            ui::Option* option = AddOption(*row, L"filter_group_" + s2ws(item.screeningType), is_chosen,
+                                           [this, item] { filters_.Choose(item); });
+            option->SetName(s2ws(item.screeningType + "_" + item.params));
+            option->SetUTF8Text(item.textId.empty() ? item.name : "");
+            option->SetTextId(item.textId);
+        }
+    }
+    FitFilters(GetWindowPos().GetWidth());
+}
+
+ui::Option* CCategoryPageWindow::AddOption(ui::Box& row, const std::wstring& group, bool selected,
+                                           std::function<void()> on_select)
+{
+    auto* option = new ui::Option;
+    row.Add(option);
+    option->ApplyClass(L"filter_option");
+    option->SetGroup(group);
+    option->Selected(selected);
+    option->AttachEvent(ui::EventType::Select, [this, on_select = std::move(on_select)](ui::EventArgs*) {
+        on_select();
+        LoadFirstPage();
+        return true;
+    });
+    return option;
+}
+
+void CCategoryPageWindow::FitFilters(int width)
+{
+    const auto fit = [](ui::Control* row, int room) {
+        row->SetFixedWidth(std::max(room, 1));
+        row->SetFixedHeight(static_cast<CFlowBox*>(row)->GetHeightAt(room));
+        return row->GetFixedHeight();
+    };
+    filters_height_ = fit(channel_row_, width - kBesideFilters - kFoldButton);
+    channel_row_->GetParent()->SetFixedHeight(filters_height_);
+    for (ui::Control* row : group_rows_->GetItems())
+        filters_height_ += fit(row, width - kBesideFilters);
+    filters_height_ += kAroundFilters;
+    floating_container_->SetFixedHeight(filters_height_);
+    PlaceFilters(filter_box_->IsOwnVisible() ? filter_box_->GetParent() : nullptr);
+}
+
+void CCategoryPageWindow::PlaceFilters(ui::Box* container)
+{
+    ui::Box* from = filter_box_->GetParent();
+    ui::Box* to = container ? container : fixed_container_;
+    if (from != to) {
+        from->SetAutoDestroyChild(false);
+        from->Remove(filter_box_);
+        from->SetAutoDestroyChild(true);
+        to->Add(filter_box_);
+    }
+    filter_box_->SetVisible(container != nullptr);
+    floating_container_->SetVisible(container == floating_container_);
+    fixed_container_->SetFixedHeight(container ? filters_height_ : summary_bar_->GetFixedHeight());
+    views_box_->SetMargin({0, fixed_container_->GetFixedHeight(), 0, 0});
+    summary_bar_->SetVisible(!container ||
+                             (to == fixed_container_ && client_->GetScrollPos().cy >= GetFoldedPosition()));
+}
+
+int CCategoryPageWindow::GetFoldedPosition() const
+{
+    return std::max(filters_height_ - summary_bar_->GetFixedHeight(), 1);
+}
+
+void CCategoryPageWindow::Fold()
+{
+    if (client_->GetScrollRange().cy < GetFoldedPosition())
+        return PlaceFilters(nullptr);
+    client_->SetScrollPosY(std::max(client_->GetScrollPos().cy, GetFoldedPosition()));
+    PlaceFilters(fixed_container_);
+}
+
+void CCategoryPageWindow::Unfold()
+{
+    if (filter_box_->IsOwnVisible() && client_->GetScrollPos().cy > GetFoldedPosition())
+        return PlaceFilters(floating_container_);
+    client_->SetScrollPosY(0);
+    PlaceFilters(fixed_container_);
+}
+
+void CCategoryPageWindow::OnScroll()
+{
+    const bool is_past = client_->GetScrollPos().cy >= GetFoldedPosition();
+    if (filter_box_->IsOwnVisible() && (floating_container_->IsOwnVisible() || is_past != summary_bar_->IsOwnVisible()))
+        PlaceFilters(fixed_container_);
+    LoadNextPage();
+}
+
+// ---- Titles
+
+void CCategoryPageWindow::LoadFirstPage()
+{
+    next_page_.Stop();
+    has_more_ = false;
+    grid_->SetCardCount(0);
+    albums_.clear();
+    ForgetContent();
+    client_->SetScrollPosY(0);
+    summary_->SetUTF8Text(filters_.GetSummary());
+    PlaceFilters(fixed_container_);
+    if (filters_.GetChannels().empty()) {
+        LOG(ERROR) << "CCategoryPageWindow::OnChannelDramaFilterResponse parse filter get empty list.";
+        return ShowContent(false);
+    }
+    query_ = filters_.MakeQuery();
+    query_.clientType = CZQClientEnvManager::GetInstance().GetChannel();
+    Load([this](CPageLoad::Answer answer) { RequestFilteredList(std::move(answer)); },
+         [this](const std::string& answer) { AppendAlbums(ParseFilteredDrama(answer)); });
+}
+
+void CCategoryPageWindow::LoadNextPage()
+{
+    if (!has_more_ || next_page_.IsRunning() || !IsNearEnd(kAhead))
+        return;
+    next_page_.Start(
+        {.ask = [this](CPageLoad::Answer answer) { RequestFilteredList(std::move(answer)); },
+         .show = [this](const std::string& answer) { return AppendAlbums(ParseFilteredDrama(answer)), true; },
+         .fail = [this] { TellOfFailure(); }});
+}
+
+void CCategoryPageWindow::RequestFilteredList(CPageLoad::Answer answer) const
+{
+    CDataCenter::GetInstance().RequestScreenList(GetViewerToken(), query_, std::move(answer));
+}
+
+void CCategoryPageWindow::AppendAlbums(const std::vector<channel::FilteredDramaStruct>& dramas)
+{
+    // Without a new cursor the same titles would come again.
+    has_more_ = !dramas.empty() && !dramas.back().sort.empty() && dramas.back().sort != query_.sort;
+    if (has_more_)
+        query_.sort = dramas.back().sort;
+    for (const channel::FilteredDramaStruct& drama : dramas)
+        if (channel::AlbumStruct album = channel::ToAlbumStruct(drama); album.id != 0)
+            albums_.push_back(std::move(album));
+    grid_->SetCardCount(albums_.size());
+    ShowContent(!albums_.empty());
+}
+
+CAlbumBox* CCategoryPageWindow::AddCard(ui::Box& row, std::size_t index) const
+{
+    auto* card = new CAlbumBox;
+    row.Add(card);
+    card->EnableHotScale();
+    card->SetSourcePage("首页");
+    card->SetSourceChannel(page_name_);
+    card->SetAlbumData(albums_[index]);
+    if (query_.order == "score")
+        card->ShowScore(albums_[index].score > 0, CAlbumBox::ScoreTopLeft);
+    return card;
+}

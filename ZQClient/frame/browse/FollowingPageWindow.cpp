@@ -1,0 +1,142 @@
+#include "ZQClient/frame/browse/FollowingPageWindow.h"
+
+#include <algorithm>
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/channel/ToAlbumStruct.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/ui/cards/FollowingBoxes.h"
+#include "uikit/core/LangStrings.h"
+
+using namespace channel::following_relate_list_parser;
+
+namespace {
+
+constexpr CardColumns kFollowedColumns[] = {{1776, 6}, {1456, 5}, {1136, 4}, {0, 3}};
+constexpr double kFollowedRatio = 0.842;
+constexpr int kAroundCards = 50;
+constexpr int kGap = 16;
+constexpr std::size_t kAskedAtOnce = 5;
+constexpr int kAhead = 450; // a card and a half before the end
+
+std::wstring Text(const wchar_t* id)
+{
+    return ui::LangStrings::Instance()->GetText(id);
+}
+
+} // namespace
+
+void CFollowingPageWindow::Refresh(bool show_toast, bool announce_newest)
+{
+    if (token_ != GetViewerToken()) { // nobody sees what another has watched
+        token_ = GetViewerToken();
+        recommendations_.Stop();
+        dramas_.clear();
+        client_->RemoveAll();
+        ForgetContent();
+    }
+    if (token_.empty())
+        return ShowContent(false);
+    const auto ask = [this](CPageLoad::Answer answer) {
+        CDataCenter::GetInstance().RequestBingeWatching(token_, std::move(answer));
+    };
+    Load(
+        ask, [this](const std::string& answer) { FillFollowingRow(ParseFollowingListData(answer)); }, show_toast,
+        announce_newest);
+}
+
+void CFollowingPageWindow::FillFollowingRow(std::vector<channel::FollowingDramaStruct> dramas)
+{
+    recommendations_.Stop();
+    dramas_.clear();
+    client_->RemoveAll();
+    client_->SetScrollPosY(0);
+    dramas_ = std::move(dramas);
+    answered_ = 0;
+    ShowContent(!dramas_.empty());
+    if (dramas_.empty())
+        return ReportPageView(page_name_);
+
+    CFollowingCardBox* row = AddRow(Text(L"STRID_FOLLOWING_TITLE"));
+    row->SetSourceSection("你正在追");
+    for (const channel::FollowingDramaStruct& drama : dramas_) {
+        auto* card = new CFollowingAlbumBox;
+        row->AddAlbumBox(card);
+        card->SetDrama(drama);
+    }
+    LayoutRow(*row);
+    RequestLikeList();
+}
+
+void CFollowingPageWindow::RequestLikeList()
+{
+    if (recommendations_.IsRunning() || answered_ >= dramas_.size())
+        return;
+    const std::size_t end = std::min(answered_ + kAskedAtOnce, dramas_.size());
+    channel::BingeWatchingLikeListRequest request;
+    for (std::size_t i = answered_; i < end; ++i)
+        request.contentVo.push_back({std::to_string(dramas_[i].contentId), dramas_[i].category});
+
+    const auto ask = [this, request](CPageLoad::Answer answer) {
+        CDataCenter::GetInstance().RequestBingeWatchingLikeList(token_, request, std::move(answer));
+    };
+    const auto show = [this, end](const std::string& answer) {
+        answered_ = end;
+        AppendRecommendRows(ParseFollowingRelateListData(answer));
+        ReportPageView(page_name_);
+        return true;
+    };
+    recommendations_.Start({.ask = ask, .show = show, .fail = [this] { TellOfFailure(); }});
+}
+
+void CFollowingPageWindow::AppendRecommendRows(const std::vector<channel::FollowingRelateStruct>& groups)
+{
+    for (const channel::FollowingRelateStruct& group : groups) {
+        if (group.likeContentVOList.empty())
+            continue;
+        CFollowingCardBox* row = AddRow(Text(L"STRID_RECOMMEND_BASE_ON_FORE") + L"<" + group.name + L">" +
+                                        Text(L"STRID_RECOMMEND_BASE_ON_BACK"));
+        row->SetSourceSection("根据" + group.cnName + "为您推荐");
+        row->SetSourceSectionPrefix(std::to_string(group.contentId));
+        for (const channel::SingleFollowingRelateDrama& drama : group.likeContentVOList) {
+            auto* card = new CAlbumBox;
+            row->AddAlbumBox(card);
+            card->SetAlbumData(channel::ToAlbumStruct(drama));
+        }
+        LayoutRow(*row);
+    }
+}
+
+CFollowingCardBox* CFollowingPageWindow::AddRow(const std::wstring& title)
+{
+    auto* row = new CFollowingCardBox;
+    client_->Add(row);
+    row->SetTitle(title);
+    row->SetSourcePage("用户正在追");
+    SetChannelOf(*row);
+    return row;
+}
+
+void CFollowingPageWindow::LayoutRow(CFollowingCardBox& row) const
+{
+    const bool is_first = &row == client_->GetItemAt(0);
+    const int columns = CountColumns(is_first ? kFollowedColumns : kPosterColumns, width_);
+    row.LayoutForSize(FitCard(width_ - kAroundCards, columns, kGap, is_first ? kFollowedRatio : kPosterRatio), columns);
+}
+
+void CFollowingPageWindow::ArrangeCards(int width)
+{
+    width_ = width;
+    for (ui::Control* row : client_->GetItems())
+        LayoutRow(static_cast<CFollowingCardBox&>(*row));
+}
+
+void CFollowingPageWindow::OnScroll()
+{
+    const int top = client_->GetScrollPos().cy;
+    for (ui::Control* row : client_->GetItems())
+        if (row->GetPos().bottom > top && row->GetPos().top < top + client_->GetHeight() + kAhead)
+            static_cast<CFollowingCardBox*>(row)->LoadVisibleImages();
+    if (IsNearEnd(kAhead))
+        RequestLikeList();
+}

@@ -1,0 +1,130 @@
+#include "ZQClient/frame/browse/ListPageWindow.h"
+
+#include <glog/logging.h>
+
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/channel/NavigatorStruct.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "uikit/controls/ScrollBar.h"
+#include "utility/String.h"
+
+using utility::string::ws2s;
+
+namespace {
+
+constexpr int kFrame = 4; // beside the page; it counts, so that the grids change where those of the channels do
+
+} // namespace
+
+CListPageWindow::CListPageWindow(const channel::ChannelNavigatorStruct& item)
+    : channel_id_(item.id), page_name_(ws2s(item.cnName))
+{
+}
+
+void CListPageWindow::InitWindow()
+{
+    is_complete_ = FindParts(GetRoot(), {{L"client", client_}}) &&
+                   views_.Find(GetRoot(), [this] { Reload(false, false); }) && InitPage();
+    if (!is_complete_)
+        return;
+    if (ui::ScrollBar* bar = client_->GetVerticalScrollBar())
+        bar->SetAutoHideScroll(false);
+    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return OnScroll(), true; });
+    ArrangeCards(GetWindowPos().GetWidth() + kFrame);
+}
+
+LRESULT CListPageWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    if (is_complete_)
+        ArrangeCards(static_cast<int>(lParam & 0xFFFF) + kFrame);
+    return CPageWindow::OnSize(message, wParam, lParam, handled);
+}
+
+LRESULT CListPageWindow::OnMouseWheel(UINT, WPARAM, LPARAM, bool& handled)
+{
+    if (is_complete_ && IsNearEnd(1))
+        OnScroll();
+    return Leave(handled);
+}
+
+void CListPageWindow::Reload(bool show_toast, bool announce_newest)
+{
+    refresh_mark = {};
+    if (is_complete_)
+        Refresh(show_toast, announce_newest);
+}
+
+void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, std::function<void(const std::string&)> show,
+                           bool show_toast, bool announce_newest)
+{
+    if (!has_content_)
+        views_.Show(CPageViews::Loading);
+    const auto give_up = [this] {
+        if (!has_content_)
+            views_.Show(CPageViews::Failed);
+    };
+    const auto fail = [this, give_up] {
+        LOG(ERROR) << "CListPageWindow::Load no answer for " << ws2s(GetWindowClassName()) << '.';
+        give_up();
+        TellOfFailure();
+    };
+    load_.Start({.ask = std::move(ask),
+                 .show = [show = std::move(show)](const std::string& answer) { return show(answer), true; },
+                 .fail = fail,
+                 .give_up = give_up,
+                 .with_toast = show_toast,
+                 .announce_newest = announce_newest});
+}
+
+void CListPageWindow::ShowContent(bool has_content)
+{
+    has_content_ = has_content;
+    views_.Show(has_content ? CPageViews::Content : CPageViews::Empty);
+}
+
+void CListPageWindow::ForgetContent()
+{
+    load_.Stop();
+    has_content_ = false;
+}
+
+void CListPageWindow::TellOfFailure()
+{
+    CMainInterface* main = GetMainInterface();
+    if (main && has_content_ && platform::IsWindowVisible(GetHWND()))
+        main->ShowChannelNetDisconnectWnd();
+}
+
+bool CListPageWindow::IsNearEnd(int pixels) const
+{
+    return client_->GetScrollRange().cy - client_->GetScrollPos().cy < pixels;
+}
+
+void CListPageWindow::EmboldenWhenSelected(ui::Option& tab)
+{
+    const auto set_font = [&tab](ui::EventArgs*) {
+        tab.SetFont(tab.IsSelected() ? L"system_bold_16" : L"system_16");
+        tab.Arrange(); // it has another width now
+        return true;
+    };
+    set_font(nullptr);
+    tab.AttachEvent(ui::EventType::Select, set_font);
+    tab.AttachEvent(ui::EventType::Unselect, set_font);
+}
+
+void CListPageWindow::SetChannelOf(CCustomBaseBox& box) const
+{
+    box.SetSourceChannel(page_name_);
+    box.SetSourceChannelPrefix(std::to_string(channel_id_));
+}
+
+void CListPageWindow::ReportPageView(const std::string& section) const
+{
+    PingbackPageEvent view(PINGBACK_PAGE_VIEW);
+    view.pageName = "首页";
+    view.distinctId = std::to_string(channel_id_);
+    view.sourcePage = page_name_;
+    view.sourceChannel = section;
+    pingback::SendPage(view);
+}

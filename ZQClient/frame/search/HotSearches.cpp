@@ -1,0 +1,69 @@
+#include "ZQClient/frame/search/HotSearches.h"
+
+#include <glog/logging.h>
+
+#include <algorithm>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/cards/SearchActions.h"
+#include "platform/nbase/WorkerThreads.h"
+
+namespace {
+
+constexpr std::int64_t kHour = 3'600'000'000; // microseconds
+
+void ReportExposure(const search::HotSearchItem& item)
+{
+    PingbackContentExposureEvent event;
+    event.contentName = item.title;
+    event.contentId = item.id;
+    event.contentType = pingback::CategoryName(item.category);
+    event.exposurePage = kSearchPageName;
+    event.exposureSection = kHotSearchSection;
+    event.exposureLocation = std::to_string(item.rank);
+    pingback::SendContentExposure(event);
+}
+
+} // namespace
+
+void CHotSearches::RequestHotSearchLists()
+{
+    for (std::size_t index = 0; index < kCodes.size(); ++index) {
+        const auto answer =
+            ToWeakCallback([this, index](const std::string& text) { OnHotSearchListResponse(index, text); });
+        if (index == 0)
+            CDataCenter::GetInstance().RequestHotSearch(GetViewerToken(), answer);
+        else
+            CDataCenter::GetInstance().RequestHotSearchClassify(GetViewerToken(), kCodes[index], answer);
+    }
+    next_request_.Cancel();
+    nbase::PostDelayedTaskToThread(uthread::UI, next_request_.ToWeakCallback([this] { RequestHotSearchLists(); }),
+                                   kHour);
+}
+
+const CHotSearches::List& CHotSearches::Get(const std::string& code) const
+{
+    static const List nothing;
+    const auto found = std::ranges::find(kCodes, code);
+    return found == kCodes.end() ? nothing : lists_[static_cast<std::size_t>(found - kCodes.begin())];
+}
+
+void CHotSearches::OnHotSearchListResponse(std::size_t index, const std::string& answer)
+{
+    if (answer.empty()) {
+        LOG(ERROR) << "CHotSearches::OnHotSearchListResponse no answer for the list '" << kCodes[index] << "'.";
+        return;
+    }
+    List& list = lists_[index];
+    list = search::search_parser::ParseHotSearchList(answer);
+    std::erase_if(list, [](const search::HotSearchItem& item) { return item.id.empty(); });
+    LOG_IF(ERROR, list.empty()) << "CHotSearches::OnHotSearchListResponse the list '" << kCodes[index] << "' is empty.";
+    for (int rank = 0; search::HotSearchItem & item : list) {
+        item.rank = ++rank;
+        ReportExposure(item);
+    }
+    CEventBus::Instance().Notify(EVENT_ID_HOT_SEARCH_LOADED);
+}

@@ -1,0 +1,316 @@
+#include "ZQClient/frame/search/SearchPageWindow.h"
+
+#include <glog/logging.h>
+
+#include <charconv>
+#include <utility>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/channel/FollowingStruct.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/cards/HotSearchBoxes.h"
+#include "ZQClient/ui/cards/SearchAlbumBox.h"
+#include "ZQClient/ui/windows/Skin.h"
+#include "utility/String.h"
+
+using search::SearchResultItem;
+using utility::string::s2ws;
+using utility::string::ws2s;
+
+namespace {
+
+constexpr int kPageSize = 10;
+constexpr std::size_t kMostResults = 50;
+constexpr int kAhead = 500; // pixels below the view whose results and posters are fetched
+constexpr int kCardGap = 32;
+constexpr int kCompactBelow = 1279;
+constexpr int kRoomForTwoColumns = 904;
+constexpr int kRelatedAsked = 6;
+constexpr int kMostRelated = 10;
+
+std::vector<SearchResultItem> Parse(const std::string& answer)
+{
+    return search::search_parser::ParseSearchResult(answer).results;
+}
+
+bool OffersVip()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login && !(login->IsLoggedIn() && login->IsVip());
+}
+
+bool PlayHotSearch(const search::HotSearchItem& item)
+{
+    CardContent content{.category = item.category, .title = s2ws(item.title)};
+    std::from_chars(item.id.data(), item.id.data() + item.id.size(), content.id);
+    PlaySourceInfo source;
+    source.page = kSearchPageName;
+    source.section = kHotSearchSection;
+    source.title = item.title;
+    const std::string uuid = StartPlaying(source, content, FindLocalHistoryOfContent(content.id));
+    if (uuid.empty())
+        return false;
+    source.channel = "100000001"; // the number of this page
+    pingback::SendVideoPlayClick(uuid, item.title, item.id, item.category, source);
+    ReportSearchClick(content, item.rank);
+    return true;
+}
+
+} // namespace
+
+void CSearchPageWindow::InitWindow()
+{
+    is_complete_ = FindParts(GetRoot(), {{L"return", return_},
+                                         {L"client", client_},
+                                         {L"hot_search_box", hot_search_box_},
+                                         {L"relate_search_list_box", related_box_},
+                                         {L"relate_search_items", related_items_},
+                                         {L"hot_search_list_box", hot_box_},
+                                         {L"hot_search_items", hot_items_}}) &&
+                   views_.Find(GetRoot(), [this] { LoadFirstPage(false, false); });
+    if (!is_complete_)
+        return;
+    views_.SetEmptyText(L"STRID_SEARCH_EMPTY");
+    WhenClicked(*return_, [] {
+        if (CMainInterface* main = GetMainInterface())
+            main->ShowCurrentChannel();
+    });
+    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return OnResultListScroll(), true; });
+
+    CEventBus& bus = CEventBus::Instance();
+    bus.AddListener(EVENT_ID_HOT_SEARCH_LOADED, ToWeakCallback([this](void*) { return AddHotSearchItems(), true; }));
+    for (const int event : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_USER_INFO_UPDATED})
+        bus.AddListener(event, ToWeakCallback([this](void*) { return UpdateVipMarks(), true; }));
+    AddHotSearchItems();
+}
+
+LRESULT CSearchPageWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    const int width = static_cast<int>(lParam & 0xFFFF);
+    if (is_complete_) {
+        hot_search_box_->SetVisible(width >= kRoomForTwoColumns);
+        is_compact_ = width < kCompactBelow;
+        for (CSearchAlbumBox* card : GetCards())
+            card->SetCompactLayout(is_compact_);
+    }
+    return WindowImplBase::OnSize(message, wParam, lParam, handled);
+}
+
+// ---- The keyboard
+
+void CSearchPageWindow::TakeKeyboard()
+{
+    if (!is_complete_)
+        return;
+    Paint(); // Tab waits for a layout that is due
+    SetFocusControl(return_);
+    MoveFocusByTab(true);
+}
+
+LRESULT CSearchPageWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message != WM_KEYDOWN || wParam != VK_TAB || !is_complete_)
+        return WindowImplBase::HandleMessage(message, wParam, lParam);
+    if (GetFocusControl() == return_ && platform::IsKeyDown(VK_SHIFT) && on_keyboard_leaves)
+        return on_keyboard_leaves(), 0;
+    const LRESULT result = WindowImplBase::HandleMessage(message, wParam, lParam);
+    for (ui::ListBox* list : {client_, hot_search_box_})
+        for (ui::Control* part = GetFocusControl(); part && list->IsChild(part); part = part->GetParent())
+            if (dynamic_cast<CCustomBaseBox*>(part))
+                list->EnsureVisible(part->GetPos());
+    return result;
+}
+
+// ---- Results
+
+void CSearchPageWindow::Search(const std::wstring& keyword, bool from_history, std::function<void()> on_answered)
+{
+    keyword_ = keyword;
+    from_history_ = from_history;
+    on_answered_ = std::move(on_answered);
+    LoadFirstPage(false, false);
+}
+
+void CSearchPageWindow::RequestSearchPage(bool announce_newest)
+{
+    LoadFirstPage(true, announce_newest);
+}
+
+void CSearchPageWindow::LoadFirstPage(bool with_toast, bool announce_newest)
+{
+    if (!is_complete_ || keyword_.empty())
+        return;
+    if (!with_toast) {
+        LoadSearchResults({});
+        views_.Show(CPageViews::Loading);
+    }
+    const auto tell = [this] {
+        if (const auto on_answered = std::exchange(on_answered_, nullptr))
+            on_answered();
+    };
+    const auto show_failure = [this] {
+        if (results_.empty())
+            views_.Show(CPageViews::Failed);
+    };
+    first_page_.Start({.ask = [this](CPageLoad::Answer answer) { Ask({}, std::move(answer)); },
+                       .show =
+                           [this, tell](const std::string& answer) {
+                               LoadSearchResults(Parse(answer));
+                               views_.Show(results_.empty() ? CPageViews::Empty : CPageViews::Content);
+                               tell();
+                               return true;
+                           },
+                       .fail = [tell, show_failure] { show_failure(), tell(); },
+                       .give_up = show_failure,
+                       .with_toast = with_toast,
+                       .announce_newest = announce_newest});
+}
+
+void CSearchPageWindow::Ask(const std::string& cursor, CPageLoad::Answer answer) const
+{
+    CDataCenter::GetInstance().RequestSearchWithKeyWord(
+        GetViewerToken(), {.searchKeyWord = ws2s(keyword_), .size = kPageSize, .sort = cursor}, std::move(answer));
+}
+
+void CSearchPageWindow::LoadSearchResults(std::vector<SearchResultItem> results)
+{
+    next_page_.Stop();
+    cursor_.clear();
+    results_.clear();
+    client_->RemoveAll();
+    client_->SetScrollPosY(0);
+    AppendSearchResults(std::move(results));
+    ReportExposure();
+    RequestRelatedSearches();
+}
+
+void CSearchPageWindow::AppendSearchResults(std::vector<SearchResultItem> results)
+{
+    cursor_ = results.empty() ? "" : results.back().sort;
+    for (SearchResultItem& result : results) {
+        if (result.id == 0 || result.id == SearchResultItem().id)
+            continue;
+        result.position = client_->GetCount() + 1;
+        auto* card = new CSearchAlbumBox;
+        client_->Add(card);
+        card->SetMargin({0, 0, 0, kCardGap});
+        card->SetSourcePage(kSearchPageName);
+        card->SetSourceSection(GetSection());
+        card->SetSearchData(result, keyword_);
+        card->SetCompactLayout(is_compact_);
+        results_.push_back(std::move(result));
+    }
+    UpdateVipMarks();
+}
+
+void CSearchPageWindow::OnResultListScroll()
+{
+    const int position = client_->GetScrollPos().cy;
+    for (CSearchAlbumBox* card : GetCards())
+        if (card->GetPos().top - position < client_->GetPos().bottom + kAhead && card->GetPos().bottom > position)
+            card->HandlePosterImage();
+
+    const int range = client_->GetScrollRange().cy;
+    if (next_page_.IsRunning() || cursor_.empty() || results_.size() >= kMostResults || range <= 0 ||
+        range - position >= kAhead)
+        return;
+    next_page_.Start({.ask = [this](CPageLoad::Answer answer) { Ask(cursor_, std::move(answer)); },
+                      .show = [this](const std::string& answer) { return AppendSearchResults(Parse(answer)), true; },
+                      .fail = [] { LOG(ERROR) << "CSearchPageWindow::OnResultListScroll no further results came."; }});
+}
+
+void CSearchPageWindow::UpdateVipMarks()
+{
+    for (bool is_first = true; CSearchAlbumBox * card : GetCards())
+        card->UpdateEpisodeCorners(std::exchange(is_first, false) && OffersVip(), ShowsVipCorners());
+}
+
+std::vector<CSearchAlbumBox*> CSearchPageWindow::GetCards() const
+{
+    std::vector<CSearchAlbumBox*> cards;
+    for (ui::Control* item : client_->GetItems())
+        cards.push_back(static_cast<CSearchAlbumBox*>(item));
+    return cards;
+}
+
+const char* CSearchPageWindow::GetSection() const
+{
+    return from_history_ ? "历史搜索" : "默认搜索";
+}
+
+void CSearchPageWindow::ReportExposure() const
+{
+    if (!results_.empty() && OffersVip()) {
+        PingbackModularExposureEvent offer;
+        offer.modularName = kSearchVipOffer;
+        offer.exposurePage = kSearchPageName;
+        pingback::SendModularExposure(offer);
+    }
+    int room = GetWindowPos().GetHeight();
+    for (const SearchResultItem& result : results_) {
+        room -= client_->GetItemAt(0)->GetFixedHeight();
+        if (room < 0)
+            break;
+        PingbackContentExposureEvent event;
+        event.contentName = ws2s(result.name);
+        event.contentId = std::to_string(result.id);
+        event.contentType = pingback::CategoryName(result.domainType);
+        event.exposurePage = kSearchPageName;
+        event.exposureSection = GetSection();
+        event.exposureLocation = std::to_string(result.position);
+        pingback::SendContentExposure(event);
+    }
+}
+
+// ---- Beside them
+
+void CSearchPageWindow::RequestRelatedSearches()
+{
+    related_request_.Cancel();
+    related_items_->RemoveAll();
+    related_box_->SetVisible(false);
+    if (results_.empty())
+        return;
+    CDataCenter::GetInstance().RequestLikeList(
+        GetViewerToken(), {std::to_string(results_.front().id), results_.front().domainType, kRelatedAsked},
+        related_request_.ToWeakCallback([this](const std::string& answer) { ShowRelatedSearches(answer); }));
+}
+
+void CSearchPageWindow::ShowRelatedSearches(const std::string& answer)
+{
+    if (answer.empty())
+        return;
+    for (const auto& drama : channel::following_relate_list_parser::ParseFollowingRelateData(answer)) {
+        if (drama.contentTitle.empty() || related_items_->GetCount() == kMostRelated)
+            continue;
+        auto* button = new ui::Button;
+        related_items_->Add(button);
+        button->SetName(L"related_title");
+        button->ApplyClass(L"related_title");
+        button->SetText(drama.contentTitle);
+        button->AttachClick([title = drama.contentTitle](ui::EventArgs*) {
+            if (CMainInterface* main = GetMainInterface())
+                main->SearchWithKeyword(std::wstring(title));
+            return true;
+        });
+    }
+    related_box_->SetVisible(related_items_->GetCount() > 0);
+}
+
+void CSearchPageWindow::AddHotSearchItems()
+{
+    CMainInterface* main = GetMainInterface();
+    if (!main)
+        return;
+    hot_items_->RemoveAll();
+    for (const search::HotSearchItem& item : main->GetHotSearchList()) {
+        auto* entry = new CHotSearchItemBox;
+        hot_items_->Add(entry);
+        entry->SetItem(item);
+        entry->AttachClick([item](ui::EventArgs*) { return PlayHotSearch(item); });
+    }
+    hot_box_->SetVisible(hot_items_->GetCount() > 0);
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+
+#include "ZQClient/ui/cards/AlbumBox.h"
+#include "uikit/controls/ScrollableBox.h"
+
+// One row of a grid of cards.
+class CHCategoryCardBox : public ui::HBox {
+public:
+    static constexpr int kGap = 16;
+    CHCategoryCardBox() { GetLayout()->SetChildMargin(kGap); }
+};
+
+// Any number of cards in rows, inside a list that scrolls. Only the rows near the view have their cards, and fetch
+// their posters; the others are empty, so that a thousand titles cost no more than forty.
+class CCardGridBox : public ui::VBox {
+public:
+    // Adds the card with that number to the row, and fills it.
+    using AddCard = std::function<CAlbumBox*(ui::Box& row, std::size_t index)>;
+
+    // Makes one, as the last item of the list.
+    static CCardGridBox* AddTo(ui::ScrollableBox& list, AddCard add_card);
+
+    void SetCardCount(std::size_t count); // cards that are there stay: 0 first for other content
+    void SetGrid(int columns, ui::CSize card);
+
+    void SetPos(ui::UiRect rect) override;
+
+private:
+    CCardGridBox(ui::ScrollableBox& list, AddCard add_card) : list_(list), add_card_(std::move(add_card)) {}
+    void MakeRows();
+    void FillRowsNearView();
+
+    ui::ScrollableBox& list_;
+    AddCard add_card_;
+    std::size_t count_ = 0;
+    std::size_t columns_ = 1;
+    ui::CSize card_;
+};

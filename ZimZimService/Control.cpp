@@ -65,6 +65,12 @@ bool WriteUnitFile()
     return file && !error;
 }
 
+void RemoveUnitFile()
+{
+    std::error_code ignored;
+    fs::remove(UnitFile(), ignored);
+}
+
 bool IsInstalled(SystemBus& bus)
 {
     return bus.Call(kManager, "GetUnitFileState", "s", kUnit);
@@ -145,8 +151,10 @@ bool Install()
     const int for_this_boot_only = false;
     const int replace_links = true;
     if (!bus.Call(kManager, "EnableUnitFiles", "asbb", 1, UnitFile().c_str(), for_this_boot_only, replace_links) ||
-        !bus.Call(kManager, "Reload"))
+        !bus.Call(kManager, "Reload")) {
+        RemoveUnitFile();
         return Log("ZQTV Video Service Install CreateService failed", bus.GetError()), false;
+    }
     Log("ZQTV Video Service Install CreateService succeed.");
     Log(StartUnit(bus) ? "ZQTV Video Service Install StartService succeed."
                        : "ZQTV Video Service Install StartService Fail.");
@@ -187,8 +195,7 @@ void Delete()
 
     const int for_this_boot_only = false;
     if (bus.Call(kManager, "DisableUnitFiles", "asb", 1, kUnit, for_this_boot_only) && bus.Call(kManager, "Reload")) {
-        std::error_code ignored;
-        fs::remove(UnitFile(), ignored);
+        RemoveUnitFile();
         Log("ZQTV Video Service Delete DeleteService succeed.");
     } else {
         Log("ZQTV Video Service Delete DeleteService Fail=", bus.GetError());

@@ -55,7 +55,8 @@ function(vemo_precompile target)
 endfunction()
 
 # vemo_room(TARGET KIND LIBRARY...): the target of one room, made of all sources below its folder.
-# KIND is SHARED, STATIC or PROGRAM. Shared libraries and programs are installed together.
+# KIND is SHARED, STATIC or PROGRAM. Shared libraries and programs are installed together, unless the room
+# names a VEMO_COMPONENT of its own.
 function(vemo_room target kind)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
   if(kind STREQUAL "PROGRAM")
@@ -64,7 +65,9 @@ function(vemo_room target kind)
     add_library(${target} ${kind} ${sources})
   endif()
   target_link_libraries(${target} PUBLIC vemo-options ${ARGN})
-  if(NOT kind STREQUAL "STATIC")
+  if(VEMO_COMPONENT)
+    install(TARGETS ${target} DESTINATION ${VEMO_INSTALL_DIR} COMPONENT ${VEMO_COMPONENT} EXCLUDE_FROM_ALL)
+  elseif(NOT kind STREQUAL "STATIC")
     install(TARGETS ${target} DESTINATION ${VEMO_INSTALL_DIR})
   endif()
 endfunction()

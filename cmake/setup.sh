@@ -98,17 +98,27 @@ start_standin() {
     say "It answers at $address"
 }
 
+# The clients that descend from this script. One that starts itself again, in another language, is not its child.
+running_clients() {
+    local file
+    for file in $(grep -lszx "VEMO_RUN=$$" /proc/[0-9]*/environ); do
+        [ ! "${file%environ}exe" -ef build/VemoClient ] || basename "$(dirname "$file")"
+    done
+}
+
 # start [gallery]: the client with a stand-in for its service, or the toolkit's controls.
 start() {
     local program=build/VemoClient
     background=()
-    trap 'kill "${background[@]}" 2>/dev/null || true' EXIT
+    export VEMO_RUN=$$
+    trap 'kill $(running_clients) "${background[@]}" 2>/dev/null || true' EXIT
     [ "${1:-}" != gallery ] && [ -x "$program" ] || program=build/gallery
     [ -x "$program" ] || { say "There is no program to start yet"; return 1; }
     [ "$program" = build/gallery ] || start_standin
     if has_display; then
         say "Starting $program"
         "$program" "${@:2}"
+        while [ -n "$(running_clients)" ]; do sleep 1; done
         return
     fi
     start_virtual_desktop
@@ -116,7 +126,7 @@ start() {
     "$program" "${@:2}" &
     local running=$!
     background+=("$running")
-    while sleep 3 && kill -0 "$running" 2>/dev/null; do
+    while sleep 3 && { kill -0 "$running" 2>/dev/null || [ -n "$(running_clients)" ]; }; do
         import -window root build/vemo.new.png && mv build/vemo.new.png build/vemo.png
     done
     wait "$running"

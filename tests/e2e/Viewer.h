@@ -2,6 +2,7 @@
 
 #include <sys/types.h>
 
+#include <filesystem>
 #include <functional>
 #include <optional>
 #include <string>
@@ -21,7 +22,22 @@ namespace e2e {
 // No message loop runs meanwhile: the test has no windows, and the screen reader's library bears none.
 bool WaitUntil(const std::function<bool()>& condition, int milliseconds = 5000);
 
-// A program from the folder of the tests. It ends with this object, and with the test.
+// Everything as `cmake --install` puts it, in a prefix of the test's own. While this object lives, Program and Client
+// start what is installed; the stand-in, which is not, still comes from the build.
+class Installation {
+public:
+    Installation();
+    ~Installation();
+    Installation(const Installation&) = delete;
+    Installation& operator=(const Installation&) = delete;
+
+    const std::filesystem::path& Prefix() const { return prefix_; }
+
+private:
+    std::filesystem::path prefix_;
+};
+
+// A program from the folder of the tests, or any by its full path. It ends with this object, and with the test.
 class Program {
 public:
     Program(const std::string& name, const std::vector<std::string>& arguments);
@@ -34,8 +50,11 @@ public:
     // Its exit code; none when it runs on, -1 when a signal ended it.
     std::optional<int> WaitForEnd(int milliseconds = 10000);
     void Kill();
+    // Waits until it has ended and started itself again; from then on this object stands for the new process.
+    bool FollowRestart(int milliseconds = 30000);
 
 private:
+    std::filesystem::path file_;
     pid_t id_ = 0;
     std::optional<int> exit_code_;
 };

@@ -67,7 +67,7 @@ void CSettingsWindow::InitShields(ui::CheckBox& sex, ui::CheckBox& lgbt)
 {
     const auto ask_to_sign_in = [this] {
         if (CLoginInterface* login = GetLoginInterface())
-            login->Login(GetHWND(), this);
+            login->Login(GetHWND(), nullptr);
     };
     const auto show_error = [this] { CToastWindow::Show(GetHWND(), L"STRID_NETWORK_FAILED"); };
     shields_.emplace(sex, lgbt, CContentShields::Host{ask_to_sign_in, show_error});

@@ -2,14 +2,13 @@
 
 #include <optional>
 
-#include "ZQClient/core/ModalParentWindow.h"
 #include "ZQClient/frame/settings/ContentShields.h"
 #include "ZQClient/ui/windows/SheetWindow.h"
 
 class CLanguageTipWindow;
 
 // The settings: starting with the desktop, language, shields, caches, version, and the ways to the operator's pages.
-class CSettingsWindow : public CSheetWindow, public CModalParentWindow {
+class CSettingsWindow : public CSheetWindow {
 public:
     static constexpr int ShieldChanged = 2; // a result: the pages hold what they should not, or lack what they may
 
@@ -19,10 +18,6 @@ public:
 
     std::wstring GetSkinFile() const override { return L"MainSettingsUI.xml"; }
     std::wstring GetWindowClassName() const override { return L"SettingsWindow"; }
-
-    HWND GetParentHWND() override { return GetHWND(); }
-    void DisableForModal() override { platform::EnableWindow(GetHWND(), false); }
-    void EnableAfterModal() override { platform::EnableWindow(GetHWND(), true); }
 
     void OnCloseWish() override;
 

@@ -28,6 +28,15 @@ fs::path UserFolder(const char* variable, const char* name)
     return fs::path(std::getenv(variable)) / name;
 }
 
+fs::path installed_programs; // empty without an Installation
+
+fs::path FindProgram(const std::string& name)
+{
+    if (!installed_programs.empty() && fs::exists(installed_programs / name))
+        return installed_programs / name;
+    return fs::read_symlink("/proc/self/exe").parent_path() / name;
+}
+
 // The window functions keep the first display that they see.
 desktop::Desktop& TheDesktop()
 {
@@ -50,11 +59,30 @@ bool WaitUntil(const std::function<bool()>& condition, int milliseconds)
     return true;
 }
 
+// ---- Installation
+
+Installation::Installation() : prefix_(fs::path(std::getenv("HOME")) / "a prefix")
+{
+    const fs::path build = fs::read_symlink("/proc/self/exe").parent_path();
+    Program install("/usr/bin/env", {"cmake", "--install", build, "--prefix", prefix_});
+    if (install.WaitForEnd(200000) != 0)
+        throw std::runtime_error("the programs are not installed");
+    installed_programs = prefix_ / "lib/vemo";
+}
+
+Installation::~Installation()
+{
+    installed_programs.clear();
+    std::error_code ignored;
+    fs::remove_all(prefix_, ignored);
+}
+
 // ---- Program
 
-Program::Program(const std::string& name, const std::vector<std::string>& arguments)
+Program::Program(const std::string& name, const std::vector<std::string>& arguments) : file_(FindProgram(name))
 {
-    const std::string file = fs::read_symlink("/proc/self/exe").parent_path() / name;
+    prctl(PR_SET_CHILD_SUBREAPER, 1); // what it starts and leaves becomes a child of the test
+    const std::string file = file_;
     std::vector<char*> values{const_cast<char*>(file.c_str())};
     for (const std::string& argument : arguments)
         values.push_back(const_cast<char*>(argument.c_str()));
@@ -89,6 +117,23 @@ void Program::Kill()
     kill(id_, SIGKILL);
     waitpid(id_, nullptr, 0);
     exit_code_ = -1;
+}
+
+bool Program::FollowRestart(int milliseconds)
+{
+    if (WaitForEnd(milliseconds) != 0)
+        return false;
+    std::error_code error;
+    for (const auto& entry : fs::directory_iterator("/proc", error)) {
+        const pid_t id = std::atoi(entry.path().filename().c_str());
+        const bool is_the_program = id > 0 && fs::equivalent(entry.path() / "exe", file_, error);
+        if (is_the_program && waitpid(id, nullptr, WNOHANG) == 0) { // a child of ours, and alive
+            id_ = id;
+            exit_code_.reset();
+            return true;
+        }
+    }
+    return false;
 }
 
 // ---- Service

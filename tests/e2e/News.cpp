@@ -64,16 +64,23 @@ TEST_CASE("After a start in the tray the update comes first and the news after i
     CHECK(browser.Links() == "https://example.org/a\n");
 }
 
-TEST_CASE("A news picture leads into its series or film")
+TEST_CASE("A news picture leads into its series, its film or the membership")
 {
-    for (const auto& [kind, id] : {std::pair<std::string, std::string>{"Drama", "1001"}, {"Movie", "1002"}}) {
-        CAPTURE(kind);
+    const std::pair<std::string, std::string> links[] = {
+        {"Drama?id=", "1001"}, {"Movie?id=", "1002"}, {"vip_charge", ""}};
+    for (const auto& [target, album] : links) {
+        const std::string link = "pimpim://jump/inner/" + target + album;
+        CAPTURE(link);
         e2e::Viewer viewer;
         e2e::SignIn(viewer);
-        OfferNews(viewer, 1, "pimpim://jump/inner/" + kind + "?id=" + id);
+        OfferNews(viewer, 1, link);
         e2e::Client client;
         REQUIRE(WaitForNews(viewer));
         REQUIRE(viewer.Click("image"));
-        CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, id, 1)));
+        if (album.empty())
+            CHECK(viewer.reader.Find("membership_code_btn", kPatience));
+        else
+            CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, album, 1)));
+        CHECK(WaitUntilLeftToday(0));
     }
 }

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr int kFromTop = 80;
 constexpr char kPageName[] = "观看历史详情页"; // in usage events
 
 } // namespace
@@ -31,9 +30,7 @@ void CHistoryFullWindow::InitWindow()
 
 void CHistoryFullWindow::Place(const ui::UiRect& below)
 {
-    const int width = GetWindowPos().GetWidth();
-    platform::SetWindowPos(GetHWND(), nullptr, below.GetCenter().x - width / 2, below.top + kFromTop, width,
-                           below.GetHeight() - kFromTop, SWP_NOZORDER | SWP_NOACTIVATE);
+    CSheetWindow::Place(below);
     if (client_)
         ShowCardsInView();
 }

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "ZQClient/ui/windows/DialogWindow.h"
+#include "ZQClient/ui/windows/SheetWindow.h"
 #include "uikit/controls/Button.h"
 #include "uikit/controls/ListBox.h"
 
 // The whole history as a sheet over the main window. A click on a card plays it and ends the sheet.
-class CHistoryFullWindow : public CDialogWindow {
+class CHistoryFullWindow : public CSheetWindow {
 public:
     std::wstring GetSkinFile() const override { return L"HistoryFullUI.xml"; }
     std::wstring GetWindowClassName() const override { return L"HistoryFullWindow"; }

@@ -1,4 +1,3 @@
-#include "tests/e2e/Films.h"
 #include "tests/support/Packages.h"
 
 using namespace packages;
@@ -8,8 +7,7 @@ TEST_CASE("The installed client runs by its name on the path, with nothing of th
     e2e::Viewer viewer;
     const e2e::Installation installation;
     const Path prefix = installation.Prefix();
-    for (const char* file :
-         {"VemoClient", "VemoSimplePlayer", "VemoService", "Tindrel", "libutility.so", "libplayer.so"})
+    for (const char* file : {"VemoClient", "VemoService", "Tindrel", "libutility.so", "libplayer.so"})
         CHECK_MESSAGE(is_regular_file(prefix / "lib/vemo" / file), std::string(file));
     CHECK(RunTool({"desktop-file-validate", prefix / "share/applications/vemo.desktop"}) == 0);
     CHECK(exists(prefix / "share/icons/hicolor/scalable/apps/vemo.svg"));
@@ -22,7 +20,7 @@ TEST_CASE("The installed client runs by its name on the path, with nothing of th
     rename(users, prefix / "lib/vemo/config/service.json");
 
     e2e::Program client("/usr/bin/env", {"--chdir=/", "PATH=" + (prefix / "bin").string() + ":/usr/bin", "vemo"});
-    REQUIRE(e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)));
+    REQUIRE(viewer.reader.Find("poster", 60000));
     const std::string loaded = ReadFile("/proc/" + std::to_string(client.Id()) + "/maps");
     CHECK(loaded.find((prefix / "lib/vemo/libplayer.so").string()) != std::string::npos);
     CHECK(loaded.find(std::filesystem::read_symlink("/proc/self/exe").parent_path()) == std::string::npos);

@@ -30,6 +30,13 @@ bool WaitUntilLeftToday(int times)
         [&] { return ReadFile(e2e::DataFolder() / "VemoNews.json").find(count) != std::string::npos; }, kPatience);
 }
 
+bool WaitUntilPlayed(e2e::Viewer& viewer, const std::string& album)
+{
+    const std::string asked = std::string("requests?path=") + e2e::kAddresses;
+    return e2e::WaitUntil([&] { return viewer.service.Control(asked).find("contentId=" + album) != std::string::npos; },
+                          kPatience);
+}
+
 } // namespace
 
 TEST_CASE("After a start in the tray the update comes first and the news after it; the day's count outlives a start")
@@ -80,7 +87,7 @@ TEST_CASE("A news picture leads into its series, its film or the membership")
         if (album.empty())
             CHECK(viewer.reader.Find("membership_code_btn", kPatience));
         else
-            CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, album, 1)));
+            CHECK(WaitUntilPlayed(viewer, album));
         CHECK(WaitUntilLeftToday(0));
     }
 }

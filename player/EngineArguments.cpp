@@ -2,6 +2,7 @@
 
 #include <glog/logging.h>
 
+#include <ctime>
 #include <filesystem>
 
 #include "utility/FileSystem.h"
@@ -40,6 +41,25 @@ std::string TrustFolder()
 }
 
 } // namespace
+
+std::string EngineLogFile(const std::string& name, bool keep_others)
+{
+    namespace fs = std::filesystem;
+    const fs::path folder = utility::string::ws2s(utility::fs::FileSystem::get_log_dir());
+    std::error_code error;
+    if (!fs::is_directory(folder, error))
+        return {};
+    if (!keep_others)
+        for (const fs::directory_entry& file : fs::directory_iterator(folder, error))
+            if (file.path().filename().string().starts_with(name) && file.is_regular_file(error))
+                fs::remove(file.path(), error);
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    localtime_r(&now, &local);
+    char time[32];
+    std::strftime(time, sizeof(time), "%Y%m%d.%H%M%S.log", &local);
+    return (folder / (name + time)).string();
+}
 
 std::vector<std::string> EngineArguments(const std::string& log_file, bool hardware_decoding)
 {

@@ -5,6 +5,9 @@
 
 namespace player {
 
+// A log file of this start, whose name begins so; those of earlier starts go. Empty without a log folder.
+std::string EngineLogFile(const std::string& name, bool keep_others);
+
 // What a new engine is told. An argument that it does not know would leave us without an engine.
 std::vector<std::string> EngineArguments(const std::string& log_file, bool hardware_decoding);
 

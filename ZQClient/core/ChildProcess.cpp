@@ -6,8 +6,34 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <filesystem>
+#include <fstream>
 
-int StartChildProcess(const std::vector<std::string>& program_and_arguments)
+namespace {
+
+namespace fs = std::filesystem;
+
+// Also when an update has replaced the file since. Empty for a process that we may not look into.
+fs::path ProgramOf(const std::string& process)
+{
+    std::error_code error;
+    const std::string file = fs::read_symlink("/proc/" + process + "/exe", error);
+    return file.substr(0, file.rfind(" (deleted)"));
+}
+
+// The first word of that line of the process's status.
+std::string StatusOf(const std::string& process, const std::string& name)
+{
+    std::ifstream status("/proc/" + process + "/status");
+    std::string word;
+    while (status >> word && word != name + ":")
+        std::getline(status, word);
+    return status >> word ? word : std::string();
+}
+
+} // namespace
+
+int StartChildProcess(const std::vector<std::string>& program_and_arguments, std::function<void()> on_end)
 {
     std::vector<char*> arguments;
     for (const std::string& argument : program_and_arguments)
@@ -28,7 +54,26 @@ int StartChildProcess(const std::vector<std::string>& program_and_arguments)
         g_error_free(error);
         return 0;
     }
-    g_child_watch_add(
-        child, [](GPid ended, gint, gpointer) { g_spawn_close_pid(ended); }, nullptr);
+    const auto tell_end = [](GPid, gint, gpointer callback) {
+        if (const auto& on_end = *static_cast<std::function<void()>*>(callback))
+            on_end();
+    };
+    g_child_watch_add_full(G_PRIORITY_DEFAULT, child, tell_end, new std::function(std::move(on_end)),
+                           [](gpointer callback) { delete static_cast<std::function<void()>*>(callback); });
     return child;
+}
+
+void EndOrphans(const std::string& program_file)
+{
+    std::error_code error;
+    const fs::path program = fs::canonical(program_file, error);
+    if (error)
+        return;
+    for (fs::directory_iterator entry("/proc", error); entry != fs::directory_iterator(); entry.increment(error)) {
+        const std::string process = entry->path().filename();
+        const pid_t number = std::atoi(process.c_str());
+        if (number > 0 && ProgramOf(process) == program && StatusOf(process, "Uid") == std::to_string(getuid()) &&
+            ProgramOf(StatusOf(process, "PPid")).parent_path() != program.parent_path())
+            kill(number, SIGKILL);
+    }
 }

@@ -222,6 +222,7 @@ void CCategoryPageWindow::AppendAlbums(const std::vector<channel::FilteredDramaS
 CAlbumBox* CCategoryPageWindow::AddCard(ui::Box& row, std::size_t index) const
 {
     auto* card = new CAlbumBox;
+    card->EnableHoverPopup(false);
     row.Add(card);
     card->EnableHotScale();
     card->SetSourcePage("首页");

@@ -5,6 +5,7 @@
 
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/frame/browse/CategoryPageWindow.h"
+#include "ZQClient/frame/browse/ComingSoonPageWindow.h"
 #include "ZQClient/frame/browse/FollowingPageWindow.h"
 #include "ZQClient/frame/browse/RankListPageWindow.h"
 
@@ -28,6 +29,7 @@ const std::vector<PageMaker>& PageMakers()
         {"RANK", Make<CRankListPageWindow>},
         {kFollowingContent, Make<CFollowingPageWindow>},
         {kCategoryContent, Make<CCategoryPageWindow>},
+        {"MOVIE_RESERVE", Make<CComingSoonPageWindow>},
     };
     return makers;
 }

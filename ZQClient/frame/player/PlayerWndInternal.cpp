@@ -1,8 +1,6 @@
 #include "ZQClient/frame/player/PlayerWndInternal.h"
 
 #include <algorithm>
-#include <ctime>
-#include <filesystem>
 #include <glog/logging.h>
 #include <stdexcept>
 
@@ -13,6 +11,7 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
+#include "player/EngineArguments.h"
 #include "player/VLCPlayer.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -20,26 +19,6 @@
 namespace {
 
 constexpr int kDefaultVolume = 50;
-
-// A log file of today's start; those of earlier ones go.
-std::string EngineLogFile(const std::string& name, bool keep_others)
-{
-    namespace fs = std::filesystem;
-    const fs::path folder = utility::string::ws2s(utility::fs::FileSystem::get_log_dir());
-    std::error_code error;
-    if (!fs::is_directory(folder, error))
-        return {};
-    if (!keep_others)
-        for (const fs::directory_entry& file : fs::directory_iterator(folder, error))
-            if (file.path().filename().string().starts_with(name) && file.is_regular_file(error))
-                fs::remove(file.path(), error);
-    const std::time_t now = std::time(nullptr);
-    std::tm local{};
-    localtime_r(&now, &local);
-    char time[32];
-    std::strftime(time, sizeof(time), "%Y%m%d.%H%M%S.log", &local);
-    return (folder / (name + time)).string();
-}
 
 std::string WithoutQuery(const std::string& url)
 {
@@ -121,7 +100,7 @@ void CPlayerWndInternal::InitEngine(PlayerSide& side, const std::string& log_nam
                                               keep_logs = CZQClientEnvManager::GetInstance().extra_log,
                                               volume = preferred_volume_ > 0 ? preferred_volume_ : kDefaultVolume] {
         const std::int64_t start = NowInMs();
-        engine->Init(anchor, EngineLogFile(log_name, keep_logs), true, volume);
+        engine->Init(anchor, player::EngineLogFile(log_name, keep_logs), true, volume);
         LOG(INFO) << "CPlayerWndInternal::InitEngine init player kernel elapsed " << (NowInMs() - start) / 1000.0
                   << "seconds.";
     });

@@ -13,6 +13,8 @@
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/player/PlayerWindow.h"
+#include "ZQClient/frame/preview/HoverPopAlbumWindow.h"
+#include "ZQClient/frame/preview/PreviewPlayer.h"
 #include "ZQClient/frame/shell/StartingWindow.h"
 #include "ZQClient/frame/shell/TrayMenuWindow.h"
 #include "ZQClient/installer/CancelVip.h"
@@ -38,7 +40,8 @@ constexpr UINT kTrayMessage = 0x8068;
 constexpr UINT UWM_INSTALLER_CALL_QUIT = 0x8400; // from the installer, another process
 
 constexpr int kSplashAttempts = 6;
-constexpr int kRetryAfter = 400; // ms after an empty answer
+constexpr int kRetryAfter = 400;    // ms after an empty answer
+constexpr int kPreviewsAfter = 700; // ms: their program is not to hold up the first page
 constexpr double kShareOfMonitor = 0.8333;
 
 constexpr char kFailedStarts[] = "VEMO_FAILED_STARTS"; // the client that starts itself again tells the next one
@@ -224,6 +227,8 @@ void CMainFrameBaseAndInit::InitWindow()
     is_initialised_ = true;
     loading_box_->SetFadeVisible(true);
     RunLater(0, [] { CPlayerWindow::CreatePlayerWindow(); }); // after the main window has come up
+    RunLater(kPreviewsAfter, [this] { CPreviewPlayer::GetInstance().StartPreviewPlayer(GetHWND()); });
+    CHoverPopAlbumWindow::OfferToCards();
     FinishNetInit();
 }
 
@@ -306,6 +311,7 @@ bool CMainFrameBaseAndInit::StartServices()
 
 LRESULT CMainFrameBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    CPreviewPlayer::GetInstance().MainWndHandleMessage(message, wParam, lParam);
     switch (message) {
     case WM_WINDOWPOSCHANGING:
     case WM_WINDOWPOSCHANGED: {
@@ -594,6 +600,8 @@ void CMainFrameBaseAndInit::Exit()
     GetAppGlobalState().quitting = true;
     RemoveTrayIcon();
     HideToTray();
+    CHoverPopAlbumWindow::CloseAll();
+    CPreviewPlayer::GetInstance().ShutdownPreview();
     if (CPlayerInterface* player = GetPlayerInterface())
         player->StopAndQuit();
     RunLater(800, [this] { Quit(); });

@@ -6,6 +6,9 @@
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/ui/EpisodeTexts.h"
+#include "ZQClient/ui/cards/HoverPopAlbumBox.h"
+#include "ZQClient/ui/cards/HoverPopup.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/Window.h"
 
 namespace {
@@ -14,13 +17,6 @@ constexpr ui::CSize kFirstSize{191, 303};
 constexpr int kRankBoxHeight = 32;
 constexpr float kPosterProportion = 1.4F; // height over width
 constexpr int kRankMinLimit = 150;        // a rank text may be so wide on a narrower card
-
-// One decimal and a point, whatever the locale.
-std::wstring FormatScore(float score)
-{
-    const long tenths = std::lround(score * 10);
-    return std::to_wstring(tenths / 10) + L'.' + std::to_wstring(tenths % 10);
-}
 
 bool HasVisibleItem(const ui::Box& box)
 {
@@ -42,6 +38,7 @@ bool CAlbumBox::CustomInit()
                                          {L"rank_info_txt", rank_.text}}))
         return false;
     BindPlayClick();
+    BindHoverPopup();
     ApplyHotScale();
     SetFixedWidth(kFirstSize.cx);
     SetFixedHeight(kFirstSize.cy);
@@ -185,7 +182,72 @@ void CAlbumBox::ApplyHotScale()
         poster_->SetAttribute(L"hotimagemaxscale", L"110");
 }
 
+// ---- The enlarged card
+
+void CAlbumBox::BindHoverPopup()
+{
+    poster_->AttachMouseEnter([this](ui::EventArgs*) { return OnMouseEnter(); });
+    poster_->AttachMouseLeave([this](ui::EventArgs*) { return OnMouseLeave(); });
+    poster_->AttachMouseHover([this](ui::EventArgs*) { return OnMouseHover(); });
+}
+
+CHoverPopup* CAlbumBox::GetHoverPopup() const
+{
+    auto* popups = FindInterface<CHoverPopInterface>("hover_pop");
+    if (!popups || !has_hover_popup_ || album_.coverHorizontalUrl.empty() || !GetWindow())
+        return nullptr;
+    return popups->CreateHoverPopAlbumWindow(GetWindow()->GetHWND());
+}
+
+bool CAlbumBox::OnMouseEnter()
+{
+    place_under_mouse_ = GetPosWithScrollOffset();
+    return true;
+}
+
+bool CAlbumBox::OnMouseLeave()
+{
+    auto* popups = FindInterface<CHoverPopInterface>("hover_pop");
+    if (CHoverPopup* popup = popups && GetWindow() ? popups->FindHoverPopAlbumWindow(GetWindow()->GetHWND()) : nullptr)
+        popup->HideIfLeft();
+    return true;
+}
+
+bool CAlbumBox::OnMouseHover()
+{
+    // A mouse under which the page scrolls does not rest on anything.
+    const ui::UiRect place = GetPosWithScrollOffset();
+    if (std::exchange(place_under_mouse_, place) != place)
+        return true;
+    CHoverPopup* popup = GetHoverPopup();
+    if (!popup || !popup->MayOpenOver(*poster_))
+        return true;
+    FillHoverPopup(*popup->GetCard());
+    popup->GetCard()->CopyContext(*this);
+    popup->OpenOver(*poster_, PositionHoverPopup());
+    return true;
+}
+
+void CAlbumBox::FillHoverPopup(CHoverPopAlbumBox& card)
+{
+    card.SetAlbumData(album_);
+}
+
+ui::UiRect CAlbumBox::PositionHoverPopup() const
+{
+    const ui::Box* row = GetParent();
+    while (row && row->GetWidth() <= 2 * GetWidth())
+        row = row->GetParent();
+    return PlaceHoverPopup(GetScreenRect(*this), row ? GetScreenRect(*row) : ui::UiRect());
+}
+
 // ---- The labels over it
+
+std::wstring CAlbumBox::FormatScore(float score)
+{
+    const long tenths = std::lround(score * 10);
+    return std::to_wstring(tenths / 10) + L'.' + std::to_wstring(tenths % 10);
+}
 
 AlbumExtraInfo CAlbumBox::MakeExtraInfo(const channel::AlbumStruct& album)
 {

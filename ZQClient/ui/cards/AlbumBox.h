@@ -9,6 +9,9 @@
 #include "ZQClient/ui/cards/WantedPicture.h"
 #include "uikit/controls/Button.h"
 
+class CHoverPopAlbumBox;
+class CHoverPopup;
+
 // What the small labels over a poster show.
 struct AlbumExtraInfo {
     int resourceStatus = -1;
@@ -48,6 +51,8 @@ public:
 
     void HandlePosterImage(); // fetches the poster, wherever the card is
     void EnableHotScale();    // the poster grows under the mouse
+    // The enlarged card opens while the mouse rests on the poster of an album that has a wide cover.
+    void EnableHoverPopup(bool enable) { has_hover_popup_ = enable; }
     void SetCornerFont(const std::wstring& font) { corner_font_ = font; }
 
 protected:
@@ -56,9 +61,12 @@ protected:
     virtual std::string GetPosterCacheSuffix() const { return {}; }
     virtual std::wstring GetPosterFolder() const { return {}; } // none: the one for albums
     virtual void ShowPoster(const std::wstring& path);
+    virtual void FillHoverPopup(CHoverPopAlbumBox& card);
 
+    static std::wstring FormatScore(float score); // one decimal and a point, whatever the locale
     static AlbumExtraInfo MakeExtraInfo(const channel::AlbumStruct& album);
-    void BindPlayClick(); // to poster and title
+    void BindPlayClick();  // to poster and title
+    void BindHoverPopup(); // to the poster
     void ApplyHotScale();
     void ClearAlbum(); // poster, texts and labels, but not where the card is shown
     void ClearExtraInfo();
@@ -85,12 +93,20 @@ private:
     Overlay& GetOverlay(); // looked up when first used
     void UpdateBottomMask();
 
+    bool OnMouseEnter();
+    bool OnMouseLeave();
+    bool OnMouseHover();
+    CHoverPopup* GetHoverPopup() const;    // made when it is first needed; none for a card without one
+    ui::UiRect PositionHoverPopup() const; // on the screen
+
     Overlay overlay_;
     bool has_overlay_ = false;
     ui::HBox* rank_box_ = nullptr;
     CRankStrip rank_;
     bool is_poster_shown_ = false;
     bool has_hot_scale_ = false;
+    bool has_hover_popup_ = true;
+    ui::UiRect place_under_mouse_;
     std::wstring corner_font_ = L"system_bold_16";
     CWantedPicture wanted_poster_;
 };

@@ -15,6 +15,7 @@ bool CSubscribeAlbumBox::CustomInit()
                                                   {L"up_time", up_time_}}))
         return false;
     BindPlayClick();
+    BindHoverPopup();
     buttons_.Attach(subscribe_, un_subscribe_, [this] { ReportContentClick(*this, GetContent()); });
     SetFixedWidth(191);
     SetFixedHeight(350);

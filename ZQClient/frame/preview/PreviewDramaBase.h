@@ -1,0 +1,66 @@
+#pragma once
+
+#include "ZQClient/ui/cards/PreviewOwner.h"
+#include "uikit/core/Window.h"
+
+class CPreviewAnchorWindow;
+class IPreviewSimpCvrWndBase;
+
+// Makes a window the owner of its cards' previews. Over the card's control lie, from the back:
+//
+//     the back anchor   our child window, as large as what is seen of the control; hidden until the picture moves
+//     the video window  made in it by whoever plays, mostly another process
+//     the cover         a pop-up that takes the mouse
+//
+// Each try of each preview has a back anchor of its own, to which its player reports. So nothing that comes late is
+// taken for news of the next preview, and the picture goes at once without the other process's help. A preview ends
+// when the mouse leaves it, when its control goes out of sight, and when another window comes to the front.
+class CPreviewDramaBase : public CPreviewOwner {
+public:
+    explicit CPreviewDramaBase(ui::Window& window) : window_(window) {}
+    virtual ~CPreviewDramaBase();
+
+    void PreviewDrama(ui::Control* source, const PreviewRequest& request) override;
+    void StopPreview() override;
+    void StopPreviewIfLeft() override;
+
+    // ---- What its cover tells
+    void OnPictureClick();
+    void TogglePreviewMute();
+    void RetryPreviewDrama(bool manual);
+    void CheckPreviewSoon() { CheckPreviewIn(0); }
+    ui::Window& GetOwnerWindow() const { return window_; }
+
+protected:
+    virtual bool IsCursorOutsidePreview();
+    bool IsCursorOnPreview() const;
+    bool IsInFront() const;      // of all windows: this one, its cover, or the one that it is a pop-up of
+    bool AttachPreviewToOwner(); // follows the control; false when none of it is seen
+
+private:
+    bool CreateCover();
+    void StartPlaying();
+    void StopPlaying();
+    void HandlePreviewMessage(UINT message, WPARAM wParam, LPARAM lParam);
+    void OnAnchorCreated(HWND video_window);
+    void ShowPreviewAnchor();
+    void OnDramaRePlayDataResponse(const std::string& answer);
+    void CheckPreviewIn(int milliseconds);
+    ui::Control* GetSource() const { return source_flag_.expired() ? nullptr : source_; }
+
+    ui::Window& window_;
+    ui::Control* source_ = nullptr;
+    nbase::WeakFlag source_flag_;
+    PreviewRequest request_;
+    int failures_ = 0; // in a row
+
+    CPreviewAnchorWindow* back_anchor_ = nullptr;
+    HWND video_window_ = nullptr;
+    IPreviewSimpCvrWndBase* cover_ = nullptr;
+    ui::UiRect placed_;           // the control, as these three were placed for it last
+    ui::UiRect placed_in_sight_;  // and what was seen of it
+    HWND focus_before_ = nullptr; // a click on the cover takes it
+
+    nbase::WeakCallbackFlag next_check_;
+    nbase::WeakCallbackFlag new_address_;
+};

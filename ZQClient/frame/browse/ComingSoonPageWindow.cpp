@@ -134,6 +134,8 @@ void CComingSoonPageWindow::SetItemWidth(int window_width)
 
 int CComingSoonPageWindow::KeepScrollPosition(int position, int old_width, int new_width)
 {
+    if (position == 0)
+        return 0;
     const int old_height = Card::HeightOf(old_width);
     const int new_height = Card::HeightOf(new_width);
     const int above = position / (old_height + kGap) * (new_height + kGap);

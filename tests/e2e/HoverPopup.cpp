@@ -1,0 +1,125 @@
+#include <doctest/doctest.h>
+
+#include <iterator>
+
+#include "ZQClient/data/env/ClientSettings.h"
+#include "tests/e2e/Previews.h"
+#include "utility/FileSystem.h"
+
+namespace {
+
+bool WaitUntilClosed(e2e::Viewer& viewer)
+{
+    return e2e::WaitUntil([&] { return !e2e::IsPopupOpen(viewer) && !viewer.reader.FindNow("click_check_bk"); }, 10000);
+}
+
+int SavedMute()
+{
+    std::ifstream file(std::filesystem::path(utility::fs::FileSystem::get_appdata_dir()) / "VemoClient.json");
+    return env::ParseSettings({std::istreambuf_iterator<char>(file), {}}).app.preview_mute;
+}
+
+std::string SoundButton(const e2e::Viewer& viewer)
+{
+    return viewer.reader.Find("mute", 0).Description();
+}
+
+bool WasAskedToPlay(e2e::Viewer& viewer, const e2e::Film& film, int count)
+{
+    if (!viewer.service.WaitForRequest(e2e::kAddresses, count, 20000))
+        return false;
+    const auto requests = e2e::Ask(viewer, std::string("requests?path=") + e2e::kAddresses);
+    return boost::json::serialize(requests.as_array().back()).find("contentId=" + film.id) != std::string::npos;
+}
+
+} // namespace
+
+TEST_CASE("The pop-up shows the preview of its own title, remembers the sound, and goes when it is not wanted")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    const std::vector<POINT> posters = e2e::PostersOfFirstRow(viewer);
+    REQUIRE_FALSE(posters.empty());
+
+    // The address of the first title comes when the pop-up shows another one.
+    viewer.service.Spoil(R"({"path": "/cms/pc/movieDrama/getSimplePlayInfo", "times": 1, "delay": 2500})");
+    viewer.screen.MoveMouse(posters[3]);
+    REQUIRE(viewer.reader.Find("body", 20000));
+    REQUIRE(e2e::ClosePopup(viewer));
+    viewer.screen.MoveMouse(posters[0]);
+    REQUIRE(viewer.service.WaitForRequest(e2e::kPreviewAddresses, 2, 20000));
+    const e2e::Film film = e2e::LastPreview(viewer);
+    const std::optional<RECT> picture = e2e::WaitForPreview(viewer, film);
+    REQUIRE(picture);
+    const boost::json::array reads = e2e::Ask(viewer, "requests?path=/films/*").as_array();
+    CHECK(reads.front().at("path") == reads.back().at("path"));
+
+    CHECK(e2e::WaitUntil([&] { return SoundButton(viewer) == "Sound on"; }));
+    REQUIRE(viewer.Click("mute"));
+    CHECK(e2e::WaitUntil([&] { return SoundButton(viewer) == "Mute"; }));
+    CHECK(SavedMute() == 0);
+
+    // From the picture to the text below it: the pop-up stays without its preview.
+    viewer.screen.MoveMouse({picture->left + 100, picture->bottom + 60});
+    CHECK(e2e::WaitUntil([&] { return !e2e::HasRibbon(viewer, *picture, film); }));
+    CHECK(e2e::IsPopupOpen(viewer));
+    viewer.screen.MoveMouse({picture->left + 100, picture->top + 60});
+    REQUIRE(e2e::WaitForPreview(viewer, film));
+    CHECK(e2e::WaitUntil([&] { return SoundButton(viewer) == "Mute"; }));
+
+    for (int sweep = 0; sweep < 4; ++sweep)
+        for (const POINT poster : posters) {
+            viewer.screen.MoveMouse(poster);
+            e2e::WaitUntil([] { return false; }, 150 * sweep); // at last slowly enough for each to open
+        }
+    viewer.screen.MoveMouse(e2e::kBesideTheWindow);
+    CHECK(WaitUntilClosed(viewer));
+    CHECK(e2e::WaitUntil([&] { return !e2e::HasRibbon(viewer, *picture, film); }));
+
+    // The wheel goes to the page.
+    REQUIRE(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, posters[0])));
+    const desktop::Element first = viewer.reader.Find("main_frame").FindAll("poster").front();
+    const int top = first.Place().top;
+    viewer.screen.Wheel(posters[0], -3);
+    CHECK(e2e::WaitUntil([&] { return first.Place().top < top; }));
+    CHECK(WaitUntilClosed(viewer));
+}
+
+TEST_CASE("The pop-up goes with its page and with the focus, though the mouse stays")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    const std::vector<POINT> posters = e2e::PostersOfFirstRow(viewer);
+    REQUIRE_FALSE(posters.empty());
+
+    REQUIRE(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, posters[0])));
+    desktop::Element channel = viewer.reader.Find("navigator_108");
+    REQUIRE(channel.Do(channel.Actions().at(0)));
+    CHECK(e2e::WaitUntil([&] { return !e2e::IsPopupOpen(viewer); }));
+
+    REQUIRE(viewer.Click("navigator_101"));
+    REQUIRE(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, posters[0])));
+    const e2e::Program other("Tindrel", {"--mode=FEEDBACK"});
+    CHECK(e2e::WaitUntil([&] { return !e2e::IsPopupOpen(viewer); }, 30000));
+    CHECK(WaitUntilClosed(viewer));
+}
+
+TEST_CASE("A click where the poster was plays its title, whatever part of the pop-up lies there")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    const std::vector<POINT> posters = e2e::PostersOfFirstRow(viewer);
+    REQUIRE_FALSE(posters.empty());
+    for (int plays = 0; const char* part : {"click_check_bk", "body", "play"}) {
+        CAPTURE(part);
+        const e2e::Film film = e2e::RestOnPoster(viewer, posters[0]);
+        REQUIRE(e2e::WaitForPreview(viewer, film));
+        REQUIRE(viewer.Click(part));
+        CHECK(WasAskedToPlay(viewer, film, ++plays));
+        CHECK(WaitUntilClosed(viewer));
+        REQUIRE(e2e::WaitForPicture(viewer, film));
+        REQUIRE(viewer.reader.FindNow("close_player_btn").Press());
+        REQUIRE(e2e::WaitUntil([&] { return !e2e::Shows(viewer, film.colour); }));
+        REQUIRE(viewer.Click("navigator_101"));
+    }
+}

@@ -95,6 +95,8 @@ public:
 
     // A control that shows, by its name in the layout; a real mouse click on its middle.
     bool Click(const std::string& control);
+    // As a phone does: reads the QR code on the screen and opens its address, with more of a query behind it.
+    bool ScanQrCode(const std::string& more = {});
     // The client's main window; none while there is none that can be seen.
     HWND MainWindow(int milliseconds = 20000);
     bool WaitUntilHidden(int milliseconds = 5000);

@@ -4,6 +4,7 @@
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
+#include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "tests/cards/CardPage.h"
 #include "tests/player-ui/FakePlayer.h"
@@ -192,7 +193,8 @@ TEST_CASE("An offer at the end of a trial counts down and goes when it has ended
         const ui::Control* offer = end->FindControl(L"expired_vip_box");
         pay::VipDiscountGoods goods;
         goods.marketGoodsId = 3;
-        const auto now = static_cast<std::uint64_t>(CZQClientEnvManager::GetInstance().GetServerTimestamp());
+        CardPage::AskForPage(); // its answer tells the service's time
+        const std::uint64_t now = vip::GetServiceTime();
         constexpr std::uint64_t left = 86'400'000 + 2 * 3'600'000 + 3 * 60'000 + 4'900;
         goods.limitedTime = now + left;
         end->SetDiscountInfo(goods);
@@ -204,7 +206,7 @@ TEST_CASE("An offer at the end of a trial counts down and goes when it has ended
         end->SetDiscountInfo(goods);
         CHECK(!offer->IsOwnVisible());
         CHECK(end->FindControl(L"trywatch_tip_text")->IsOwnVisible());
-        goods.limitedTime = now + 700;
+        goods.limitedTime = vip::GetServiceTime() + 700;
         end->SetDiscountInfo(goods);
         CHECK(desktop::WaitUntil([&] { return !offer->IsOwnVisible(); }));
         platform::DestroyWindow(end->GetHWND());

@@ -155,6 +155,9 @@ void CMembership::ShowBanner()
                             }));
     }
     OnMainWindowShown(platform::IsWindowVisible(main));
+    // The viewer may have signed in for a window that is still open.
+    if (const HWND cover = GetMainInterface()->GetObscureCoverHwnd(); platform::IsWindowVisible(cover))
+        platform::SetWindowPos(banner_, cover, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     ReportReminder(kExpiryBanner);
 }
 

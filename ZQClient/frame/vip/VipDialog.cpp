@@ -2,6 +2,7 @@
 
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/TimerQueue.h"
 
 namespace {
@@ -18,7 +19,19 @@ void CVipDialog::InitWindow()
 
 void CVipDialog::ShowToast(const std::wstring& text_id, const std::wstring& text, int milliseconds)
 {
-    CToastWindow::Show(GetHWND(), text_id, text, milliseconds);
+    platform::DestroyWindow(toast_);
+    auto* toast = new CToastWindow(text_id, text, milliseconds);
+    if (!CreateWindowLogged(*toast, GetHWND(), L"ZQClientToastWindow", kPopupStyle, "CVipDialog::ShowToast"))
+        return;
+    toast_ = toast->GetHWND();
+    toast->CenterOnParent(nullptr);
+    toast->ShowWindow(true, false);
+    RaiseToast();
+}
+
+void CVipDialog::RaiseToast()
+{
+    platform::SetWindowPos(toast_, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 
 void CVipExpiredRetainBigWnd::OnOpened()

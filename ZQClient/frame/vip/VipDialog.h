@@ -16,12 +16,15 @@ public:
 
 protected:
     void InitWindow() override;
+    // In place of the one before. The keyboard stays where it is.
     void ShowToast(const std::wstring& text_id, const std::wstring& text = {}, int milliseconds = -1);
+    void RaiseToast(); // over a cover that has come since
 
 private:
     std::wstring layout_;
     std::wstring class_name_;
     const wchar_t* accept_button_;
+    HWND toast_ = nullptr;
 };
 
 // ---- Those that only ask

@@ -186,6 +186,22 @@ bool Viewer::Click(const std::string& control)
     return true;
 }
 
+bool Viewer::ScanQrCode(const std::string& more)
+{
+    const fs::path picture = UserFolder("XDG_RUNTIME_DIR", "screen.png");
+    const fs::path text = UserFolder("XDG_RUNTIME_DIR", "screen.txt");
+    const std::string command =
+        "zbarimg --quiet --raw --nodbus -Sdisable -Sqrcode.enable " + picture.string() + " > " + text.string();
+    const auto is_read = [&] { return screen.Look().Save(picture), std::system(command.c_str()) == 0; };
+    if (!WaitUntil(is_read, 20000))
+        return false;
+    std::string address;
+    std::ifstream(text) >> address;
+    std::string log;
+    std::string error;
+    return !utility::net::CHttpClient().Get(address + more, {}, log, error).body.empty();
+}
+
 HWND Viewer::MainWindow(int milliseconds)
 {
     HWND window = nullptr;

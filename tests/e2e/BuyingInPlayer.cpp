@@ -1,0 +1,59 @@
+#include "tests/e2e/Films.h"
+#include "tests/e2e/Shopping.h"
+#include "tests/e2e/SignIn.h"
+
+using namespace e2e;
+
+namespace {
+
+// An episode for members, of which the first part is free.
+Film BeginTrial(Viewer& viewer)
+{
+    const Film first = ClickFirstPoster(viewer);
+    REQUIRE(WaitForPicture(viewer, first));
+    for (desktop::Element button : viewer.reader.Find("selector_episode_list").Children())
+        if (button.Text() == "11")
+            button.Press();
+    const Film paid = FilmOf(viewer, first.id, 11);
+    REQUIRE(WaitForPicture(viewer, paid));
+    return paid;
+}
+
+bool PlaysOn(Viewer& viewer)
+{
+    const int before = ClockOf(viewer);
+    return WaitUntil([&] { return ClockOf(viewer) > before + 1; }, 30000);
+}
+
+} // namespace
+
+TEST_CASE("At the end of a trial the viewer buys the offer, pays while polls get lost, and the film goes on")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Spoil(viewer, kPolls, R"("times": 1, "status": 502, "body": "Bad gateway")");
+    Spoil(viewer, kPolls, R"("times": 1, "part": 0)");
+    Client client;
+    const Film film = BeginTrial(viewer);
+    REQUIRE(
+        WaitUntil([&] { return viewer.screen.Key("Right"), viewer.reader.Find("replay", 300) ? true : false; }, 40000));
+    REQUIRE(Says(viewer, "expired_vip_price", "3.49"));
+
+    REQUIRE(Use(viewer, "open_vip"));
+    REQUIRE(Says(viewer, "pay_btn_price", "3.49"));
+    const RECT button = viewer.reader.Find("pay_btn").Place();
+    viewer.screen.DoubleClick({button.left + 20, button.top + 20});
+    PayByCode(viewer);
+    CHECK(viewer.service.CountRequests(kOrders) == 1);
+    CHECK(LastBody(viewer, kOrders).at("price") == 349);
+
+    REQUIRE(Says(viewer, "toast_tip", "Paid", 60000));
+    CHECK(viewer.service.CountRequests(kPolls) == 3);
+    CHECK(Says(viewer, "vip_time", "20"));
+    CHECK(Says(viewer, "vip_recharge_btn", "Renew"));
+    CHECK(IsGone(viewer, "selector_vip_btn"));
+
+    REQUIRE(Use(viewer, "wnd_close"));
+    CHECK(WaitForPicture(viewer, film));
+    CHECK(PlaysOn(viewer));
+}

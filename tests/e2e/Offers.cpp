@@ -1,0 +1,83 @@
+#include "tests/e2e/Shopping.h"
+#include "tests/e2e/SignIn.h"
+
+using namespace e2e;
+
+TEST_CASE("Who leaves the purchase gets an offer at the price that is then ordered, and is let go in the end")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Client client;
+
+    // Giving up the wait leaves nothing behind, and the late answer opens nothing twice.
+    Spoil(viewer, kGoods, R"("times": 1, "delay": 3000)");
+    AskForPurchase(viewer);
+    REQUIRE(viewer.reader.Find("tip"));
+    REQUIRE(viewer.Click("close_btn"));
+    AskForPurchase(viewer);
+
+    REQUIRE(Says(viewer, "pay_btn_price", "6.99"));
+    REQUIRE(Use(viewer, "wnd_close"));
+    REQUIRE(Use(viewer, "buy_now_btn"));
+    REQUIRE(Says(viewer, "pay_btn_price", "3.49"));
+    REQUIRE(Use(viewer, "pay_btn"));
+    REQUIRE(viewer.reader.Find("qr_image", 20000));
+    CHECK(LastBody(viewer, kOrders).at("price") == 349);
+    REQUIRE(Use(viewer, "close_btn"));
+
+    REQUIRE(IsGone(viewer, "qr_image"));
+    REQUIRE(Use(viewer, "wnd_close"));
+    REQUIRE(viewer.reader.Find("return_btn", 20000));
+    REQUIRE(Use(viewer, "close_btn"));
+    REQUIRE(IsGone(viewer, "pay_btn"));
+    AskForPurchase(viewer);
+    CHECK(viewer.reader.Find("pay_btn", 20000));
+}
+
+TEST_CASE("Who wants to pay without being signed in signs in, and goes on with what they chose")
+{
+    Viewer viewer;
+    Client client;
+    AskForPurchase(viewer);
+    Choose(viewer, "goods_list", 2);
+    REQUIRE(Says(viewer, "pay_btn_price", "17.99"));
+    REQUIRE(Use(viewer, "pay_btn"));
+    REQUIRE(viewer.ScanQrCode());
+    REQUIRE(Says(viewer, "nick_name", "Mira"));
+    REQUIRE(viewer.service.WaitForRequest(kGoods, 2));
+    CHECK(viewer.service.CountRequests(kOrders) == 0);
+
+    REQUIRE(Use(viewer, "pay_btn"));
+    REQUIRE(viewer.service.WaitForRequest(kOrders));
+    CHECK(LastBody(viewer, kOrders).at("price") == 1799);
+}
+
+TEST_CASE("A membership that has ended is recalled by a pop-up, then by a banner; a discount comes twice a day")
+{
+    constexpr const char* news = "/user/pc/popup/expiredVipDiscount/info";
+    Viewer viewer;
+    SignIn(viewer);
+    viewer.service.Control("sign-in", R"({"email": "mira@example.org", "days": -3})");
+    {
+        Client client;
+        REQUIRE(viewer.reader.Find("open_vip_btn", 40000));
+        CHECK(!viewer.reader.Find("main_tip", 0));
+        CHECK(viewer.service.CountRequests(news) == 1); // and it gives way
+        CHECK(!viewer.reader.Find("open_vip", 0));
+        REQUIRE(Use(viewer, "open_vip_btn"));
+        CHECK(Says(viewer, "vip_time", "Ended"));
+    }
+    {
+        Client client;
+        REQUIRE(viewer.reader.Find("main_tip", 40000));
+        REQUIRE(Says(viewer, "price", "49.99"));
+        REQUIRE(Use(viewer, "open_vip"));
+        CHECK(Says(viewer, "pay_btn_price", "49.99"));
+    }
+    Client client;
+    REQUIRE(viewer.reader.Find("main_tip", 40000));
+    CHECK(!viewer.service.WaitForRequest(news, 3, 6000));
+    REQUIRE(Use(viewer, "open_vip_btn"));
+    CHECK(Says(viewer, "pay_btn_price", "6.99"));
+    CHECK(IsGone(viewer, "main_tip"));
+}

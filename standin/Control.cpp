@@ -67,6 +67,27 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
             return {{"userId", user}, {"token", accounts::GiveToken(state, user)}};
         });
     }
+    if (what == "code") {
+        return store_.Look([&](const json::object& state) {
+            return json::value(state.at("codes").at(json::value_to<std::string>(body.at("to"))));
+        });
+    }
+    if (what == "keep") {
+        return store_.Change([&](json::object& state) -> json::value {
+            const std::uint64_t user = accounts::FindByEmail(state, json::value_to<std::string>(body.at("email")));
+            if (!user)
+                throw std::runtime_error("no such account");
+            json::object& list = accounts::Get(state, user).at(body.at("list").as_string()).as_object();
+            list.clear();
+            std::int64_t wanted[] = {body.at("out").as_int64(), body.at("coming").as_int64()};
+            for (const Title& title : catalogue_.Titles()) {
+                const std::string id = std::to_string(title.id);
+                if (wanted[title.IsComing()]-- > 0)
+                    list[id] = {{"contentId", id}, {"time", Now() - title.id % 100000}};
+            }
+            return list.size();
+        });
+    }
     if (what == "film") {
         const Title* title = catalogue_.Find(std::atoll(request.Parameter("id").c_str()));
         if (!title)

@@ -52,6 +52,7 @@ TEST_CASE("Secrets never reach the log")
               R"({"code":"00000","data":{"jwtToken" : "***","newSign":"***"}})"},
              {R"({"code":"A0802"})", R"({"code":"A0802"})"},
              {R"({"code":"VIP-2024-XY","captcha":123456})", R"({"code":"***","captcha":***})"},
+             {"/user/pc/qrcode/state?oauthKey=0a1b", "/user/pc/qrcode/state?oauthKey=***"},
              {"nothing to hide: keyboard, code", "nothing to hide: keyboard, code"},
          })
         CHECK(utility::log::Masked(text) == masked);

@@ -10,6 +10,9 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/frame/account/AccountMgrWindow.h"
+#include "ZQClient/frame/account/CollectModuleWindow.h"
+#include "ZQClient/frame/account/SubscribeModuleWindow.h"
 #include "ZQClient/frame/history/HistoryModuleWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
@@ -58,9 +61,9 @@ constexpr ModuleRow kModules[] = {
     {L"downloaded", nullptr, L"ZQClientDownloadedWindow", "", Tools::None, Audience::MembersAndLastViewer,
      EVENT_ID_DOWNLOAD_TASK_FINISHED},
 
-    {L"subscribe", nullptr, L"ZQClientSubscribeWindow", "预约"},
-    {L"collect", nullptr, L"ZQClientFullCollectWindow", "收藏", Tools::EditBar},
-    {L"account_mgr", nullptr, L"ZQClientAccountMgrWindow", "账号管理"},
+    {L"subscribe", New<CSubscribeModuleWindow>, L"ZQClientSubscribeWindow", "预约"},
+    {L"collect", New<CCollectModuleWindow>, L"ZQClientFullCollectWindow", "收藏", Tools::EditBar},
+    {L"account_mgr", New<CAccountMgrWindow>, L"ZQClientAccountMgrWindow", "账号管理"},
 };
 constexpr int kModuleCount = std::size(kModules);
 

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <vector>
+
+#include "ZQClient/frame/account/ModuleGrid.h"
+#include "ZQClient/frame/account/ServiceModuleWindow.h"
+
+class CCollectModuleAlbumBox;
+
+// The viewer's favourites, sixty more each time the list is scrolled to its end. The personal centre has its tools.
+class CCollectModuleWindow : public CServiceModuleWindow {
+public:
+    using CServiceModuleWindow::CServiceModuleWindow;
+
+    void SetEditMode(bool on) override;
+    int SelectAll() override { return IsBuilt() ? grid_.SelectAll() : 0; }
+    void DeleteSelected() override;
+
+    std::wstring GetSkinFile() const override { return L"CollectModuleUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"CollectModuleWindow"; }
+
+protected:
+    void InitWindow() override;
+    LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+
+    void Ask(const std::string& token, CPageLoad::Answer on_answer) override;
+    void Fill(const std::string& answer) override;
+    void Clear() override;
+    bool IsEmpty() const override { return grid_.IsEmpty(); }
+    void ShowContent() override;
+
+private:
+    void LoadNextPage();
+    void AddPage(const std::string& answer);
+    void OnDeleteResponse(const std::string& answer, const std::vector<CCollectModuleAlbumBox*>& cards);
+
+    CModuleGrid grid_{"收藏", CModuleGrid::kTickCardRatio};
+    int next_page_ = 0;
+    bool has_more_ = false;
+    bool is_editing_ = false;
+    nbase::WeakCallbackFlag these_cards_; // until they are replaced
+};

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "ZQClient/ui/cards/ModuleAlbumBox.h"
+#include "uikit/controls/ScrollableBox.h"
+
+// The cards of favourites or reminders in their scrolled tiles: four to seven of them fill a row.
+class CModuleGrid {
+public:
+    static constexpr double kTickCardRatio = 0.74; // height over width
+
+    // Spare is the part of the width that the cards leave beside their gaps.
+    CModuleGrid(std::string page_name, double ratio, int spare = 0)
+        : page_name_(std::move(page_name)), ratio_(ratio), spare_(spare)
+    {
+    }
+    bool Bind(ui::Box* skin, const wchar_t* list, const wchar_t* tiles);
+
+    template <class Card>
+    Card* Add()
+    {
+        auto* card = new Card;
+        Adopt(card);
+        return card;
+    }
+    template <class Card = CTickAlbumBox>
+    std::vector<Card*> GetCards(bool only_ticked = false) const
+    {
+        std::vector<Card*> cards;
+        for (ui::Control* item : tiles_->GetItems())
+            if (auto* card = dynamic_cast<Card*>(item); card && (!only_ticked || card->IsTicked()))
+                cards.push_back(card);
+        return cards;
+    }
+    void Remove(ui::Control* card) { tiles_->Remove(card); }
+    void Clear();
+    bool IsEmpty() const { return tiles_->GetCount() == 0; }
+
+    void ArrangeCards(int width); // of the module
+    ui::ScrollableBox& GetList() const { return *list_; }
+    bool IsNearItsEnd() const;
+
+    void SetEditMode(bool on);
+    int SelectAll(); // how many are ticked then
+
+private:
+    void Adopt(CModuleAlbumBox* card);
+
+    std::string page_name_; // in usage events
+    double ratio_;
+    int spare_;
+    ui::ScrollableBox* list_ = nullptr;
+    ui::Box* tiles_ = nullptr;
+    ui::CSize card_size_;
+};

@@ -1,0 +1,88 @@
+#include "ZQClient/frame/account/ServiceModuleWindow.h"
+
+#include <glog/logging.h>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/json/Answer.h"
+#include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+#include "utility/String.h"
+
+bool CServiceModuleWindow::InitModule()
+{
+    if (!FindParts(GetRoot(), {{L"net_disconnect_box", net_disconnect_box_}}) ||
+        !WhenClicked(GetRoot(), L"net_refresh", [this] { OnNetRefreshClicked(); }) ||
+        !FindParts(GetRoot(), {{L"main_tab", main_tab_}}))
+        return false;
+    ShowPage(L"empty_box");
+    CEventBus::Instance().AddListener(EVENT_ID_USER_INFO_UNREACHABLE, ToWeakCallback([this](void* is_unreachable) {
+                                          net_disconnect_box_->SetVisible(is_unreachable || has_failed_);
+                                          return true;
+                                      }));
+    return true;
+}
+
+void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toast)
+{
+    if (!IsBuilt())
+        return;
+    CLoginInterface* login = GetLoginInterface();
+    has_failed_ = false;
+    net_disconnect_box_->SetVisible(login->IsUserInfoUnreachable());
+    if (!login->IsLoggedIn())
+        return ShowContent();
+    if (IsEmpty())
+        ShowPage(L"loading_box");
+    const auto show = [this](const std::string& answer) {
+        if (!IsGood(answer)) // not an empty list
+            return OnFailed(), false;
+        net_disconnect_box_->SetVisible(false);
+        Fill(answer);
+        ShowContent();
+        return true;
+    };
+    load_.Start({.ask = [this](CPageLoad::Answer then) { Ask(GetLoginInterface()->GetToken(), std::move(then)); },
+                 .show = show,
+                 .fail = [this] { OnFailed(); },
+                 .give_up = [this] { ShowContent(); },
+                 .with_toast = with_loading_toast,
+                 .announce_newest = with_result_toast});
+}
+
+bool CServiceModuleWindow::IsGood(const std::string& answer)
+{
+    return data::Judge({.parser = "CServiceModuleWindow::IsGood"}, answer).good;
+}
+
+void CServiceModuleWindow::OnFailed()
+{
+    LOG(ERROR) << utility::string::ws2s(GetWindowClassName()) << "::OnResponse get data empty.";
+    Clear();
+    ShowContent();
+    has_failed_ = true;
+    net_disconnect_box_->SetVisible(true);
+}
+
+void CServiceModuleWindow::OnNetRefreshClicked()
+{
+    GetLoginInterface()->RefreshUserInfo(true, 30000);
+    Refresh(false, true);
+    net_disconnect_box_->SetVisible(false);
+}
+
+void CServiceModuleWindow::OnSignedOut()
+{
+    if (!IsBuilt())
+        return;
+    load_.Stop();
+    has_failed_ = false;
+    net_disconnect_box_->SetVisible(false);
+    Clear();
+    ShowContent();
+}
+
+void CServiceModuleWindow::ShowFailureToast()
+{
+    CToastWindow::Show(GetHWND(), L"STRID_LOGIN_ERROR_STH_FAILED", {}, -1, GetHWND());
+}

@@ -1,0 +1,130 @@
+#include "ZQClient/frame/account/SubscribeModuleWindow.h"
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/ui/cards/SubscribeModuleBoxes.h"
+#include "ZQClient/ui/windows/DialogWindow.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
+
+void CSubscribeModuleWindow::InitWindow()
+{
+    ui::Option* not_launched_tab = nullptr;
+    const CEditBar::List list{.set_edit_mode = [this](bool on) { launched_.SetEditMode(on); },
+                              .select_all = [this] { return launched_.SelectAll(); },
+                              .delete_selected = [this] { OnDeleteBtnClicked(); }};
+    if (!FindParts(GetRoot(),
+                   {{L"not_launched", not_launched_tab}, {L"launched", launched_tab_}, {L"ctrl_box", ctrl_box_}}) ||
+        !not_launched_.Bind(GetRoot(), L"not_launched_container_parent", L"not_launched_container") ||
+        !launched_.Bind(GetRoot(), L"launched_container_parent", L"launched_container") ||
+        !edit_bar_.Bind(GetRoot(), list) || !InitModule())
+        return;
+    not_launched_tab->Selected(true);
+    edit_bar_.Enable(false);
+    for (ui::Option* tab : {not_launched_tab, launched_tab_})
+        tab->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) {
+            if (!IsEmpty() || !load_.IsRunning())
+                ShowContent();
+            return true;
+        });
+}
+
+LRESULT CSubscribeModuleWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message != UWM_SIDEBAR_SUBSCRIBE_TOAST)
+        return CServiceModuleWindow::HandleMessage(message, wParam, lParam);
+    CToastWindow::Show(GetHWND(), wParam == 1 ? L"STRID_SUBSCRIBE_SUCCEED" : L"STRID_SUBSCRIBE_CANCEL", {}, -1,
+                       GetHWND());
+    return 0;
+}
+
+LRESULT CSubscribeModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    if (IsBuilt())
+        ArrangeCards(LOWORD(lParam));
+    return CServiceModuleWindow::OnSize(message, wParam, lParam, handled);
+}
+
+void CSubscribeModuleWindow::ArrangeCards(int width)
+{
+    not_launched_.ArrangeCards(width);
+    launched_.ArrangeCards(width);
+}
+
+// ---- Loading
+
+void CSubscribeModuleWindow::Ask(const std::string& token, CPageLoad::Answer on_answer)
+{
+    CDataCenter::GetInstance().RequestMyReserveList(token, std::move(on_answer));
+}
+
+void CSubscribeModuleWindow::Fill(const std::string& answer)
+{
+    Clear();
+    ArrangeCards(GetWindowPos().GetWidth());
+    for (const channel::SubscribeAlbumStruct& reminder : channel::subscribe_parser::parse(answer)) {
+        if (reminder.id != 0 && reminder.status == 0) {
+            not_launched_.Add<CNotLaunchedSubscribeModuleBox>()->SetSubscribeAlbumData(reminder);
+        } else if (reminder.id != 0 && reminder.status == 1) {
+            auto* card = launched_.Add<CLaunchedSubscribeAlbumBox>();
+            card->SetSubScribeAlbumData(reminder);
+            card->on_ticked = [this](bool) { edit_bar_.SetCount(static_cast<int>(launched_.GetCards(true).size())); };
+        }
+    }
+    edit_bar_.Enable(!launched_.IsEmpty());
+}
+
+void CSubscribeModuleWindow::Clear()
+{
+    these_cards_.Cancel();
+    not_launched_.Clear();
+    launched_.Clear();
+    edit_bar_.Enable(false);
+}
+
+void CSubscribeModuleWindow::ShowContent()
+{
+    const bool is_launched = launched_tab_->IsSelected();
+    ctrl_box_->SetVisible(is_launched && !launched_.IsEmpty());
+    if ((is_launched ? launched_ : not_launched_).IsEmpty())
+        ShowPage(L"empty_box");
+    else
+        ShowPage(is_launched ? L"launched_container_parent" : L"not_launched_container_parent");
+}
+
+// ---- Deleting
+
+void CSubscribeModuleWindow::OnDeleteBtnClicked()
+{
+    Confirm(nullptr, {L"STRID_SURE_DEL_SUBSCRIBE", L"STRID_SURE_DEL_SUBSCRIBE_EX", L"STRING_OK", L"STRING_CANCEL"},
+            ToWeakCallback([this] { DeleteTicked(); }));
+}
+
+void CSubscribeModuleWindow::DeleteTicked()
+{
+    const auto cards = launched_.GetCards<CLaunchedSubscribeAlbumBox>(true);
+    if (cards.empty() || !GetLoginInterface()->IsLoggedIn())
+        return;
+    std::vector<std::uint64_t> ids;
+    for (const CLaunchedSubscribeAlbumBox* card : cards)
+        ids.push_back(card->GetId());
+    edit_bar_.SetDeleting(true);
+    CDataCenter::GetInstance().RequestReserveCancelBatch(
+        GetLoginInterface()->GetToken(), ids,
+        ToWeakCallback([this, cards, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
+            edit_bar_.SetDeleting(false);
+            if (!shown.expired())
+                OnDeleteResponse(answer, cards);
+        }));
+}
+
+void CSubscribeModuleWindow::OnDeleteResponse(const std::string& answer,
+                                              const std::vector<CLaunchedSubscribeAlbumBox*>& cards)
+{
+    if (!channel::subscribe_parser::BatchDelLaunchedSubscribeIsSuccess(answer))
+        return ShowFailureToast();
+    for (CLaunchedSubscribeAlbumBox* card : cards)
+        launched_.Remove(card);
+    edit_bar_.Enable(!launched_.IsEmpty());
+    ShowContent();
+    owner_->ShowDelSuccessToast();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "ZQClient/frame/account/EditBar.h"
+#include "ZQClient/frame/account/ModuleGrid.h"
+#include "ZQClient/frame/account/ServiceModuleWindow.h"
+#include "uikit/controls/Option.h"
+
+class CLaunchedSubscribeAlbumBox;
+
+// The viewer's reminders on two tabs: titles that are not out yet, and those that are. The latter have an edit mode.
+class CSubscribeModuleWindow : public CServiceModuleWindow {
+public:
+    using CServiceModuleWindow::CServiceModuleWindow;
+
+    std::wstring GetSkinFile() const override { return L"SubscribeModuleUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"SubscribeModuleWindow"; }
+
+protected:
+    void InitWindow() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+
+    void Ask(const std::string& token, CPageLoad::Answer on_answer) override;
+    void Fill(const std::string& answer) override;
+    void Clear() override;
+    bool IsEmpty() const override { return not_launched_.IsEmpty() && launched_.IsEmpty(); }
+    void ShowContent() override;
+
+private:
+    void ArrangeCards(int width);
+    void OnDeleteBtnClicked();
+    void DeleteTicked();
+    void OnDeleteResponse(const std::string& answer, const std::vector<CLaunchedSubscribeAlbumBox*>& cards);
+
+    CModuleGrid not_launched_{"预约", 1.01, 32};
+    CModuleGrid launched_{"预约", CModuleGrid::kTickCardRatio, 32};
+    CEditBar edit_bar_;
+    ui::Option* launched_tab_ = nullptr;
+    ui::Control* ctrl_box_ = nullptr;
+    nbase::WeakCallbackFlag these_cards_; // until they are replaced
+};

@@ -1,0 +1,122 @@
+#include "ZQClient/ui/cards/ModuleAlbumBox.h"
+
+#include <charconv>
+#include <utility>
+
+#include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/net/NetManager.h"
+#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/EpisodeTexts.h"
+#include "utility/Client.h"
+#include "utility/FileSystem.h"
+
+namespace {
+
+constexpr ui::CSize kFirstSize{279, 207};
+constexpr double kCoverProportion = 0.5644; // height over width
+constexpr int kHighestSmallCard = 160;
+
+} // namespace
+
+// ---- CModuleAlbumBox
+
+std::uint64_t CModuleAlbumBox::ToAlbumNumber(const std::string& content_id)
+{
+    std::uint64_t number = 0;
+    std::from_chars(content_id.data(), content_id.data() + content_id.size(), number);
+    return number;
+}
+
+void CModuleAlbumBox::ShowEntry(const std::string& title, const std::string& cover_url, const AlbumExtraInfo& info)
+{
+    if (!IsBuilt())
+        return;
+    cover_url_ = cover_url;
+    title_->SetUTF8Text(title);
+    poster_->SetUTF8ToolTipText(title);
+    desc_->SetTextId(FormatEpisodeCountText(info.resourceStatus, info.resourceNum));
+    SetExtraInfo(info);
+}
+
+void CModuleAlbumBox::SetPos(ui::UiRect rect)
+{
+    CAlbumBox::SetPos(rect);
+    if (const std::string url = std::exchange(cover_url_, {}); !url.empty())
+        cover_.Load(url + BuildImageThumbnailSuffix("jpg", 450, 254),
+                    PictureCachePath(url, {}, utility::fs::FileSystem::get_history_cache_dir()),
+                    [this](const std::wstring& path) { ShowPoster(path); });
+}
+
+void CModuleAlbumBox::SetItemSize(ui::CSize size)
+{
+    if (!IsBuilt())
+        return;
+    const bool is_small = size.cy <= kHighestSmallCard;
+    SetFixedWidth(size.cx);
+    SetFixedHeight(size.cy);
+    poster_->SetFixedHeight(static_cast<int>(size.cx * kCoverProportion));
+    title_->SetFixedHeight(22 * size.cy / kFirstSize.cy);
+    title_->SetFont(is_small ? L"system_12" : L"system_14");
+    desc_->SetFixedHeight(20 * size.cy / kFirstSize.cy);
+    desc_->SetFont(is_small ? L"system_10" : L"system_12");
+}
+
+// ---- CTickAlbumBox
+
+bool CTickAlbumBox::BuildCard(const std::wstring& file)
+{
+    if (!BuildSkin(file, {{L"poster", poster_},
+                          {L"default_poster_image", placeholder_, SkinPart::Optional},
+                          {L"title", title_},
+                          {L"desc", desc_},
+                          {L"select", select_}}))
+        return false;
+    AttachClick([this](ui::EventArgs*) { return select_->IsOwnVisible() ? (select_->Activate(), true) : Play(); });
+    for (const ui::EventType change : {ui::EventType::Select, ui::EventType::Unselect})
+        select_->AttachEvent(change, [this](ui::EventArgs*) {
+            if (on_ticked)
+                on_ticked(IsTicked());
+            return true;
+        });
+    SetFixedWidth(kFirstSize.cx);
+    SetFixedHeight(kFirstSize.cy);
+    return true;
+}
+
+void CTickAlbumBox::SetEditMode(bool on)
+{
+    if (!IsBuilt())
+        return;
+    select_->SetToolTipText(title_->GetText());
+    select_->SetVisible(on);
+    if (!on)
+        select_->Selected(false);
+}
+
+void CTickAlbumBox::Tick()
+{
+    if (IsBuilt())
+        select_->Selected(true);
+}
+
+bool CTickAlbumBox::Resume(const std::string& content_id, int category, std::int64_t played_id,
+                           std::uint64_t clicked_id)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player || category < 0)
+        return false;
+    const auto history = FindLocalHistoryOfContent(ToAlbumNumber(content_id));
+    const std::string uuid = utility::uuid::GenerateGUID();
+    const std::wstring title = title_->GetText();
+    const PlaySourceInfo source = GetSource(title);
+    if (history)
+        player->PlayFromHistory(content_id, category, history->contentEpisodeId, uuid, source, history->progress * 1000,
+                                static_cast<float>(history->rate), history->definition);
+    else
+        player->PlayFromHistory(content_id, category, {}, uuid, source, 0, 1.0F, {});
+    pingback::SendVideoPlayClick(uuid, source.title, std::to_string(played_id), category, source);
+    if (clicked_id != 0)
+        ReportContentClick(*this, {clicked_id, category, title});
+    return true;
+}

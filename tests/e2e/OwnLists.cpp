@@ -1,0 +1,171 @@
+#include "tests/e2e/AccountSteps.h"
+#include "tests/e2e/Films.h"
+#include "tests/e2e/SignIn.h"
+
+using namespace e2e;
+
+namespace {
+
+constexpr const char* kFavourites = "collect_card_container";
+constexpr const char* kLaunched = "launched_container";
+constexpr const char* kFindFavourites = "/user/behavior/pc/favorites/findNew";
+
+void Keep(Viewer& viewer, const std::string& list, int out, int coming = 0)
+{
+    const boost::json::value wish{{"email", "mira@example.org"}, {"list", list}, {"out", out}, {"coming", coming}};
+    REQUIRE(viewer.service.Control("keep", boost::json::serialize(wish)) == std::to_string(out + coming));
+}
+
+std::vector<desktop::Element> Cards(Viewer& viewer, const std::string& list)
+{
+    return viewer.reader.FindNow(list).Children();
+}
+
+bool Holds(Viewer& viewer, const std::string& list, std::size_t count)
+{
+    return WaitUntil([&] { return Cards(viewer, list).size() == count; }, kPatience);
+}
+
+std::string TitleOf(Viewer& viewer, const std::string& list, std::size_t card)
+{
+    return Cards(viewer, list).at(card).FindAll("title").at(0).Text();
+}
+
+void ClickCard(Viewer& viewer, const std::string& list, std::size_t card)
+{
+    const RECT place = Cards(viewer, list).at(card).Place();
+    viewer.screen.Click({(place.left + place.right) / 2, place.top + 60});
+}
+
+void OpenModule(Viewer& viewer, const std::string& tab)
+{
+    WaitForFirstPage(viewer);
+    REQUIRE(GetsSignedIn(viewer));
+    Use(viewer, "main_history_btn");
+    Use(viewer, tab);
+}
+
+void DeleteTicked(Viewer& viewer, int count)
+{
+    REQUIRE(Says(viewer, "delete", "(" + std::to_string(count) + ")"));
+    Use(viewer, "delete");
+    Use(viewer, "msg_box_btn_ok");
+    REQUIRE(Goes(viewer, "msg_box_btn_ok"));
+}
+
+} // namespace
+
+TEST_CASE("Favourites are deleted while the service fails once")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Keep(viewer, "favourites", 4);
+    Client client;
+    viewer.service.Spoil(std::string(R"({"code": "B0001", "path": ")") + kFindFavourites + "\", \"times\": 1}");
+    OpenModule(viewer, "collect");
+    Use(viewer, "net_refresh"); // a fault is no empty list
+    REQUIRE(Holds(viewer, kFavourites, 4));
+    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, 2));
+    const std::string first = TitleOf(viewer, kFavourites, 0);
+    const std::string third = TitleOf(viewer, kFavourites, 2);
+
+    viewer.service.Spoil(R"({"path": "/user/behavior/pc/favorites/delete", "times": 1, "status": 500})");
+    Use(viewer, "edit");
+    REQUIRE(Comes(viewer, "select_all"));
+    ClickCard(viewer, kFavourites, 0);
+    ClickCard(viewer, kFavourites, 1);
+    DeleteTicked(viewer, 2);
+    REQUIRE(viewer.service.WaitForRequest("/user/behavior/pc/favorites/delete"));
+    REQUIRE(WaitUntil([&] { return viewer.reader.Find("delete").Has("enabled"); }, kPatience));
+    CHECK(Cards(viewer, kFavourites).size() == 4);
+
+    // What the failed deletion named does not go with the next one.
+    ClickCard(viewer, kFavourites, 0);
+    DeleteTicked(viewer, 1);
+    REQUIRE(Holds(viewer, kFavourites, 3));
+    CHECK(TitleOf(viewer, kFavourites, 0) == first);
+    CHECK(TitleOf(viewer, kFavourites, 1) == third);
+    CHECK(viewer.service.CountRequests(kAddresses) == 0); // no tick has played anything
+
+    // The service has the same, and outside the edit mode a click plays.
+    const int asked = viewer.service.CountRequests(kFindFavourites);
+    Use(viewer, "main_refresh_btn");
+    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, asked + 1));
+    REQUIRE(Says(viewer, "main_toast", "newest"));
+    CHECK(Cards(viewer, kFavourites).size() == 3);
+    ClickCard(viewer, kFavourites, 1);
+    CHECK(viewer.service.WaitForRequest(kAddresses, 1, kPatience));
+}
+
+TEST_CASE("Favourites come page by page, and a page that fails leaves the others")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Keep(viewer, "favourites", 70);
+    Client client;
+    OpenModule(viewer, "collect");
+    REQUIRE(Holds(viewer, kFavourites, 60));
+    const RECT place = Cards(viewer, kFavourites).at(0).Place();
+    viewer.service.Spoil(std::string(R"({"code": "B0001", "path": ")") + kFindFavourites + "\", \"times\": 1}");
+    int way = 1;
+    CHECK(WaitUntil(
+        [&] {
+            viewer.screen.Wheel({place.left + 40, place.top + 40}, ++way % 4 == 0 ? 1 : -10);
+            const std::size_t count = Cards(viewer, kFavourites).size();
+            REQUIRE(count >= 60);
+            return count == 70;
+        },
+        60000));
+}
+
+TEST_CASE("Reminders are taken back and deleted; nothing of a viewer shows for the next one")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Keep(viewer, "favourites", 2);
+    Keep(viewer, "reserved", 3, 2);
+    Client client;
+    OpenModule(viewer, "subscribe");
+    REQUIRE(Holds(viewer, "not_launched_container", 2));
+    const desktop::Element coming = Cards(viewer, "not_launched_container").at(0);
+    coming.FindAll("un_subscribe").at(0).Press();
+    CHECK(WaitUntil([&] { return coming.FindAll("subscribe").at(0).Has("showing"); }, kPatience));
+
+    // The cards that were sent go, not those that are ticked when the answer comes.
+    Use(viewer, "launched");
+    Use(viewer, "edit");
+    REQUIRE(Comes(viewer, "select_all"));
+    const std::string second = TitleOf(viewer, kLaunched, 1);
+    ClickCard(viewer, kLaunched, 0);
+    viewer.service.Spoil(R"({"path": "/user/behavior/pc/reserve/cancelBatch", "delay": 2000})");
+    DeleteTicked(viewer, 1);
+    Cards(viewer, kLaunched).at(1).FindAll("select").at(0).Do("toggle");
+    REQUIRE(Holds(viewer, kLaunched, 2));
+    CHECK(TitleOf(viewer, kLaunched, 0) == second);
+
+    Use(viewer, "account_mgr");
+    REQUIRE(Says(viewer, "account_email", "mira@example.org"));
+    Use(viewer, "collect");
+    REQUIRE(Holds(viewer, kFavourites, 2));
+
+    // The service never answers the sign-out.
+    viewer.service.Spoil(R"({"path": "/auth/pc/fastLogout", "part": 0})");
+    SignOut(viewer);
+    REQUIRE(Comes(viewer, "login_email_edit"));
+    const auto check_nothing_is_left = [&] {
+        CHECK(viewer.reader.FindNow("nick_name").Text() != "Mira Solenne");
+        CHECK(viewer.reader.FindNow("account_email").Text() != "mira@example.org");
+        for (const char* list : {kFavourites, kLaunched, "not_launched_container"})
+            CHECK(Cards(viewer, list).empty());
+    };
+    check_nothing_is_left();
+
+    const int asked = viewer.service.CountRequests(kFindFavourites);
+    SignInByKeyboard(viewer, "tor@example.org", "ropes777");
+    REQUIRE(GetsSignedIn(viewer));
+    CHECK(viewer.service.WaitForRequest(kFindFavourites, asked + 1, kPatience));
+    CHECK(Says(viewer, "nick_name", "Tor Aske"));
+    check_nothing_is_left();
+    OpenUserCard(viewer);
+    CHECK(viewer.reader.Find("tip_nick_name").Text() == "Tor Aske");
+}

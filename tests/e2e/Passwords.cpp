@@ -1,0 +1,94 @@
+#include "tests/e2e/AccountSteps.h"
+#include "tests/e2e/Films.h"
+
+using namespace e2e;
+
+TEST_CASE("A forgotten password is replaced by phone, and changed again on the account page")
+{
+    Viewer viewer;
+    Client client;
+    WaitForFirstPage(viewer);
+    Use(viewer, "main_login_btn");
+    Use(viewer, "phone_mode");
+    TypeInto(viewer, "area_code_edit", "+351", "Tab");
+    TypeInto(viewer, "phone_num_edit", "900 000 000", "Tab");
+    Use(viewer, "forgot_password");
+    CHECK(Says(viewer, "login_failed_tip", "no such account"));
+    TypeInto(viewer, "phone_num_edit", "912 555 018", "Tab");
+
+    // Closed by the desktop, it leaves the login window usable.
+    Use(viewer, "forgot_password");
+    REQUIRE(Says(viewer, "intro_tip", "your phone"));
+    viewer.screen.Key("Alt+F4");
+    REQUIRE(Goes(viewer, "verify_code_edit"));
+
+    viewer.service.Spoil(R"({"path": "/user/auth/pc/mobile/forgot/captcha/send", "times": 1, "part": 0})");
+    Use(viewer, "forgot_password");
+    CHECK(Says(viewer, "verify_warning_tip", "did not work"));
+    Use(viewer, "resend_code");
+    REQUIRE(Says(viewer, "intro_tip", "your phone"));
+    TypeInto(viewer, "verify_code_edit", CodeSentTo(viewer, "+351 912555018"), "Return");
+    TypeInto(viewer, "new_passwd_edit", "8 digits", "Return");
+    TypeInto(viewer, "password_edit", "8 digits", "Return");
+    REQUIRE(GetsSignedIn(viewer));
+
+    Use(viewer, "main_login_btn");
+    Use(viewer, "account_mgr");
+    CHECK(Says(viewer, "account_email", "mira@example.org"));
+    CHECK(Says(viewer, "account_phone", "+351 912555018"));
+    Use(viewer, "change_password");
+    REQUIRE(Says(viewer, "intro_tip", "your phone"));
+    TypeInto(viewer, "verify_code_edit", CodeSentTo(viewer, "+351 912555018"), "Return");
+    TypeInto(viewer, "new_passwd_edit", "lantern7", "Return");
+    REQUIRE(Goes(viewer, "account_mgr"));
+    CHECK_FALSE(IsSignedIn(viewer));
+
+    // No click signs in with what the old password got.
+    Use(viewer, "main_login_btn");
+    TypeInto(viewer, "phone_num_edit", "912555018", "Tab");
+    CHECK_FALSE(viewer.reader.Find("back_quick_login", 0));
+    TypeInto(viewer, "password_edit", "lantern7", "Return");
+    CHECK(GetsSignedIn(viewer));
+}
+
+TEST_CASE("The uninstaller's request waits for the sign-in, and is forgotten with the login window")
+{
+    constexpr const char* kGift = "/behavior/v4/user/uninstall/cancel";
+    Viewer viewer;
+    Client client;
+    WaitForFirstPage(viewer);
+    CHECK(Client({"--mode=uninstaller"}).WaitForEnd(kPatience));
+    TypeInto(viewer, "login_email_edit", "", "Escape");
+    REQUIRE(Goes(viewer, "login_btn"));
+
+    CHECK(Client({"--mode=uninstaller"}).WaitForEnd(kPatience));
+    SignInByKeyboard(viewer, "tor@example.org", "ropes777");
+    CHECK(Says(viewer, "vip_awarded_days", "7"));
+    Use(viewer, "ok_btn");
+    REQUIRE(Goes(viewer, "ok_btn"));
+    SignOut(viewer); // the main window takes the mouse again
+    REQUIRE(Comes(viewer, "quick_login_login_btn"));
+    CHECK(viewer.service.CountRequests(kGift) == 1);
+}
+
+TEST_CASE("The end of a trial asks to sign in over the player, which takes input again after it")
+{
+    Viewer viewer;
+    Client client;
+    const Film film = ClickFirstPoster(viewer);
+    REQUIRE(WaitForPicture(viewer, film));
+    for (desktop::Element button : viewer.reader.Find("selector_episode_list").Children())
+        if (button.Text() == "11")
+            button.Press();
+    REQUIRE(WaitForPicture(viewer, FilmOf(viewer, film.id, 11)));
+    REQUIRE(WaitUntil([&] { return viewer.screen.Key("Right"), bool(viewer.reader.Find("login_min", 500)); }, 60000));
+
+    Use(viewer, "login_min");
+    TypeInto(viewer, "login_email_edit", "", "Escape");
+    REQUIRE(Goes(viewer, "login_btn"));
+    Use(viewer, "login_min");
+    SignInByKeyboard(viewer, "tor@example.org", "ropes777");
+    CHECK(Goes(viewer, "login_btn"));
+    CHECK(Goes(viewer, "login_min"));
+    CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, 11))); // a member watches on
+}

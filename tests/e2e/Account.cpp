@@ -97,7 +97,7 @@ TEST_CASE("The code on the screen signs in, also after it has expired; one click
     Viewer viewer;
     Client client;
     WaitForFirstPage(viewer);
-    viewer.service.Spoil(R"({"path": "/user/pc/qrcode/info", "times": 1, "status": 500})");
+    viewer.service.Spoil(R"({"path": "/user/pc/qrcode/info", "times": 1, "part": 0})");
     Use(viewer, "main_login_btn");
     Use(viewer, "login_qr_retry");
     const std::string expired = viewer.ReadQrCode();

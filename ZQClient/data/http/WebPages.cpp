@@ -1,8 +1,8 @@
 #include "ZQClient/data/http/WebPages.h"
 
+#include "ZQClient/core/VersionText.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/ServerConfig.h"
-#include "utility/Client.h"
 #include "utility/System.h"
 
 void OpenUserAgreement()
@@ -12,8 +12,6 @@ void OpenUserAgreement()
 
 void OpenPrivacyPolicy()
 {
-    const utility::client::ClientVersion version = utility::client::GetClientVersion();
     utility::system::OpenLink(GetServerConfig().web_address + "/in/art/privacy-pcvemo?ct=" +
-                              CZQClientEnvManager::GetInstance().GetChannel() + "&cv=" + std::to_string(version.major) +
-                              "." + std::to_string(version.minor) + "." + std::to_string(version.build));
+                              CZQClientEnvManager::GetInstance().GetChannel() + "&cv=" + ShortVersionText());
 }

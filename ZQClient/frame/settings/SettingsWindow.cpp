@@ -7,7 +7,7 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/VersionText.h"
 #include "ZQClient/data/env/EnvManager.h"
-#include "ZQClient/data/http/ServerConfig.h"
+#include "ZQClient/data/http/WebPages.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/settings/AutoStart.h"
 #include "ZQClient/frame/settings/Caches.h"
@@ -56,7 +56,7 @@ void CSettingsWindow::InitWindow()
     WhenClicked(*more_clear_cache_, [this] { OnClearCacheClicked(); });
     version->SetUTF8Text(VersionText());
     WhenClicked(*version, [version] { version->SetEnabled(false); });
-    WhenClicked(GetRoot(), L"more_private", [this] { OnPrivacyClicked(); });
+    WhenClicked(GetRoot(), L"more_private", OpenPrivacyPolicy);
     WhenClicked(GetRoot(), L"more_help_feedback", [] {
         if (CMainInterface* main = GetMainInterface())
             main->OpenFeedBackWebPage();
@@ -129,10 +129,4 @@ void CSettingsWindow::ClearCaches()
         caches::Clear();
         nbase::PostTaskToThread(uthread::UI, show);
     });
-}
-
-void CSettingsWindow::OnPrivacyClicked()
-{
-    utility::system::OpenLink(GetServerConfig().web_address + "/in/art/privacy-pcvemo?ct=" +
-                              CZQClientEnvManager::GetInstance().GetChannel() + "&cv=" + ShortVersionText());
 }

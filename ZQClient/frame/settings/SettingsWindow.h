@@ -31,7 +31,6 @@ private:
     void UpdateCacheSize();
     void OnClearCacheClicked();
     void ClearCaches();
-    void OnPrivacyClicked();
 
     ui::CheckBox* auto_run_on_start_ = nullptr;
     ui::Button* change_language_ = nullptr;

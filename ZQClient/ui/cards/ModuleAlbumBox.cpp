@@ -1,10 +1,8 @@
 #include "ZQClient/ui/cards/ModuleAlbumBox.h"
 
 #include <charconv>
-#include <utility>
 
 #include "ZQClient/core/PlayerInterface.h"
-#include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/EpisodeTexts.h"
@@ -21,6 +19,12 @@ constexpr int kHighestSmallCard = 160;
 
 // ---- CModuleAlbumBox
 
+CModuleAlbumBox::CModuleAlbumBox()
+{
+    SetCornerFont(L"system_bold_14");
+    load_only_in_window_ = false;
+}
+
 std::uint64_t CModuleAlbumBox::ToAlbumNumber(const std::string& content_id)
 {
     std::uint64_t number = 0;
@@ -32,20 +36,21 @@ void CModuleAlbumBox::ShowEntry(const std::string& title, const std::string& cov
 {
     if (!IsBuilt())
         return;
-    cover_url_ = cover_url;
+    album_.imageUrl = cover_url;
     title_->SetUTF8Text(title);
     poster_->SetUTF8ToolTipText(title);
     desc_->SetTextId(FormatEpisodeCountText(info.resourceStatus, info.resourceNum));
     SetExtraInfo(info);
 }
 
-void CModuleAlbumBox::SetPos(ui::UiRect rect)
+std::string CModuleAlbumBox::GetPosterUrlSuffix() const
 {
-    CAlbumBox::SetPos(rect);
-    if (const std::string url = std::exchange(cover_url_, {}); !url.empty())
-        cover_.Load(url + BuildImageThumbnailSuffix("jpg", 450, 254),
-                    PictureCachePath(url, {}, utility::fs::FileSystem::get_history_cache_dir()),
-                    [this](const std::wstring& path) { ShowPoster(path); });
+    return BuildImageThumbnailSuffix("jpg", 450, 254);
+}
+
+std::wstring CModuleAlbumBox::GetPosterFolder() const
+{
+    return utility::fs::FileSystem::get_history_cache_dir();
 }
 
 void CModuleAlbumBox::SetItemSize(ui::CSize size)

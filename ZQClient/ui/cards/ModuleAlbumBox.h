@@ -10,8 +10,7 @@
 // The base of the landscape cards of favourites and reminders, which are not made of an album record.
 class CModuleAlbumBox : public CAlbumBox {
 public:
-    CModuleAlbumBox() { SetCornerFont(L"system_bold_14"); }
-    void SetPos(ui::UiRect rect) override;
+    CModuleAlbumBox();
     void SetItemSize(ui::CSize size) override;
 
 protected:
@@ -19,8 +18,8 @@ protected:
     void ShowEntry(const std::string& title, const std::string& cover_url, const AlbumExtraInfo& info);
 
 private:
-    std::string cover_url_; // until it is asked for
-    CWantedPicture cover_;
+    std::string GetPosterUrlSuffix() const override;
+    std::wstring GetPosterFolder() const override;
 };
 
 // One that is ticked by a click while its list is edited, and otherwise plays from where the viewer stopped.

@@ -4,6 +4,7 @@
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
+#include "ZQClient/ui/windows/ToastWindow.h"
 #include "uikit/core/Window.h"
 
 void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, std::function<void()> on_asked)
@@ -46,8 +47,11 @@ bool CSubscribeButtons::OnClick(bool subscribe)
 void CSubscribeButtons::OnAnswer(const std::string& answer, std::uint64_t content_id, bool subscribe)
 {
     static const data::AnswerRules rules{.parser = "CSubscribeButtons::OnAnswer", .not_json = "subsribe drama failed."};
-    if (!data::Judge(rules, answer).good)
+    if (!data::Judge(rules, answer).good) {
+        if (ui::Window* window = subscribe_->GetWindow())
+            CToastWindow::Show(window->GetHWND(), L"STRID_LOGIN_ERROR_STH_FAILED");
         return;
+    }
     if (content_id == content_.id) // the card may have got another title meanwhile
         ShowState(subscribe);
     if (ui::Window* window = subscribe_->GetWindow())

@@ -69,7 +69,7 @@ TEST_CASE("Favourites are deleted while the service fails once")
     const std::string first = TitleOf(viewer, kFavourites, 0);
     const std::string third = TitleOf(viewer, kFavourites, 2);
 
-    viewer.service.Spoil(R"({"path": "/user/behavior/pc/favorites/delete", "times": 1, "part": 0})");
+    viewer.service.Spoil(R"({"path": "/user/behavior/pc/favorites/delete", "times": 1, "code": "B0001"})");
     Use(viewer, "edit");
     REQUIRE(Comes(viewer, "select_all"));
     ClickCard(viewer, kFavourites, 0);

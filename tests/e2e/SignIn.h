@@ -12,10 +12,10 @@
 namespace e2e {
 
 // Before the client starts: leaves a signed-in viewer in its database, as an earlier run would have.
-inline login::SavedUserInfo SignIn(Viewer& viewer)
+inline login::SavedUserInfo SignIn(Viewer& viewer, const std::string& email = "mira@example.org")
 {
     const boost::json::value account =
-        boost::json::parse(viewer.service.Control("sign-in", R"({"email": "mira@example.org"})"));
+        boost::json::parse(viewer.service.Control("sign-in", R"({"email": ")" + email + "\"}"));
     login::SavedUserInfo user;
     user.userId = account.at("userId").to_number<std::uint64_t>();
     user.token = account.at("token").as_string();

@@ -43,8 +43,11 @@ TEST_CASE("records of the service are read and sent back")
 
 TEST_CASE("records fall into groups by the day they were watched")
 {
-    const std::uint64_t today = utility::time::GetTimestampOfClockInMS(0, 0, 0);
     constexpr std::uint64_t day = 86400000;
+    constexpr std::uint64_t ahead = day / 3;
+    setenv("TZ", "ABC-8", 1); // eight hours ahead of UTC
+    tzset();
+    const std::uint64_t today = (utility::time::GetCurrentTimestampInMS() + ahead) / day * day - ahead;
     std::vector<HistoryAlbumStruct> records{
         Watched("5", "", today - 60 * day), Watched("1", "", today),           Watched("6", "", today - 60 * day - 1),
         Watched("2", "", today - 1),        Watched("3", "", today - 6 * day), Watched("4", "", today - 6 * day - 1),

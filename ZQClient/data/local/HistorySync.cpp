@@ -48,7 +48,7 @@ void Merge(Records from_service)
     for (const HistoryAlbumStruct& record : inserted)
         data.InsertPlayHistoryAsync(record);
     data.play_history = std::move(merged);
-    data.SyncLocalHistoryIndex(local, replaced);
+    data.SyncLocalHistoryIndex({}, replaced); // loading has noted which of the local ones are written
     data.SavePlayHistoryAsync(false);
 }
 

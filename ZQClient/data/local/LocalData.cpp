@@ -283,6 +283,7 @@ void CLocalData::AddToHistoryIndex(const Records& records)
 void CLocalData::OnHistoryCleared(const login::UserInfo* user, bool keep_unsent)
 {
     play_history.clear();
+    history_index_.clear();
     // Rows of a viewer who is not signed in have no owner.
     const std::string owner = user && user->userId ? std::to_string(user->userId) : "";
     DeleteNowAndLater([=, this] {

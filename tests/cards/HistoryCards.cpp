@@ -1,0 +1,197 @@
+#include <doctest/doctest.h>
+
+#include "ZQClient/data/local/HistorySync.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/history/HistoryFullWindow.h"
+#include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
+#include "ZQClient/ui/cards/HistoryCardBoxes.h"
+#include "tests/cards/CardPage.h"
+#include "tests/player-ui/FakeViewer.h"
+#include "tests/support/Player.h"
+#include "utility/Time.h"
+
+namespace {
+
+const std::string kHistory = "/user/behavior/pc/history/";
+
+channel::HistoryAlbumStruct Watched(int id, int progress = 45)
+{
+    channel::HistoryAlbumStruct record;
+    record.uid = "7";
+    record.contentId = std::to_string(id);
+    record.contentEpisodeId = std::to_string(id * 1000 + 1);
+    record.contentTitle = "Album " + record.contentId;
+    record.category = 1;
+    record.episodeNo = 12;
+    record.totalDuration = 60;
+    record.progress = progress;
+    record.timestamp = utility::time::GetCurrentTimestampInMS() + progress;
+    return record;
+}
+
+template <class Type>
+std::vector<Type*> FindAll(ui::Control& root)
+{
+    std::vector<Type*> found;
+    root.FindControl(
+        [&](ui::Control* control) -> ui::Control* {
+            if (auto* match = dynamic_cast<Type*>(control))
+                found.push_back(match);
+            return nullptr;
+        },
+        0);
+    return found;
+}
+
+class RecordingPlayer : public EmptyPlayer {
+public:
+    std::string asked;
+
+    bool PlayEpisode(const std::string& id, int, const std::string& episode, const std::string&, const PlaySourceInfo&,
+                     int start, float, const std::string& definition) override
+    {
+        asked = id + " " + episode + " at " + std::to_string(start) + " " + definition;
+        return true;
+    }
+};
+
+FakeViewer& SignIn(CardPage& page)
+{
+    static auto& viewer = *new FakeViewer; // the threads outlive the test
+    static const bool listens = CLocalData::GetInstance().Init();
+    (void)listens;
+    CInterfaceComponent::GetInstance().Register("login", &viewer);
+    viewer.SignIn(page.service);
+    bool is_empty = false;
+    history::Clear([&](bool ok) { is_empty = ok; });
+    REQUIRE(desktop::WaitUntil([&] { return is_empty; }));
+    return viewer;
+}
+
+void Watch(const channel::HistoryAlbumStruct& record)
+{
+    CLocalData::GetInstance().InsertPlayHistoryAsync(record);
+    CLocalData::GetInstance().SavePlayHistoryAsync(false);
+}
+
+// All that was asked before is answered too.
+void Sync(const std::function<void()>& meanwhile = [] {})
+{
+    bool is_done = false;
+    history::Sync([&](const std::string&) { is_done = true; });
+    meanwhile();
+    REQUIRE(desktop::WaitUntil([&] { return is_done; }));
+}
+
+} // namespace
+
+TEST_CASE("The sheet makes cards as they come into view, and a click goes on at the newest position")
+{
+    CardPage::Run([](CardPage& page) {
+        static auto& player = *new RecordingPlayer;
+        CInterfaceComponent::GetInstance().Register("player", &player);
+        history::Records& records = CLocalData::GetInstance().play_history;
+        for (int id = 1; id <= 250; ++id)
+            records.push_back(Watched(id));
+
+        auto* sheet = new CHistoryFullWindow;
+        bool has_ended = false;
+        REQUIRE(sheet->Open(page.window->GetHWND(), [&](int) { has_ended = true; }));
+        sheet->Paint();
+        CHECK(FindAll<CHistoryAlbumBox>(*sheet->GetRoot()).size() <= 21);
+        auto* list = static_cast<ui::ListBox*>(sheet->FindControl(L"client"));
+        list->EndDown(true, false);
+        sheet->Paint();
+        const auto cards = FindAll<CHistoryAlbumBox>(*sheet->GetRoot());
+        REQUIRE(cards.size() == 200);
+        CHECK(cards.back()->GetPosWithScrollOffset().bottom <= list->GetPos().bottom);
+        CHECK(cards[2]->GetPos().right <= list->GetPos().right);
+
+        const std::string id = cards.back()->GetRecord().contentId;
+        records[std::stoul(id) - 1].progress = 50;
+        cards.back()->FindSubControl(L"poster")->Activate();
+        CHECK(player.asked == id + " " + id + "001 at 50000 QUIBO_HD");
+        CHECK(has_ended);
+        records.clear();
+    });
+}
+
+TEST_CASE("A card's title gives way to its episode, and a group closes its gaps")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* list = new ui::ListBox(std::make_unique<ui::VLayout>());
+        auto* group = new CHistoryModuleCardBox;
+        page.list->Add(list);
+        list->Add(group);
+        channel::HistoryGroupStruct today{.items = {Watched(1), Watched(2), Watched(3)}};
+        today.items[0].contentTitle = std::string(80, 'W');
+        today.items[1].category = 0;
+        today.items[1].totalDuration = 0;
+        group->UpdateAlbums({279, 207}, 2);
+        group->SetCardData(today);
+        CHistoryGridBox::ShowCardsInView(*list, 900);
+        page.Layout();
+
+        const auto cards = FindAll<CHistoryModuleAlbumBox>(*group);
+        REQUIRE(cards.size() == 3);
+        const auto label = [&](int card, const wchar_t* name) { return cards[card]->FindSubControl<ui::Label>(name); };
+        CHECK(label(0, L"title_text_2")->GetText() == L"(Episode 12)");
+        CHECK(label(0, L"title_text_2")->GetPos().right <= cards[0]->GetPos().right);
+        CHECK(label(0, L"desc_2")->GetText() == L"75%");
+        CHECK(label(1, L"title_text_2")->GetText().empty());
+        CHECK(label(1, L"desc_2")->GetText() == L"0%");
+
+        const int two_rows = group->GetFixedHeight();
+        CHECK(!group->RemoveAlbums({"2", "9"}));
+        CHECK(FindAll<CHistoryModuleAlbumBox>(*group) == std::vector{cards[0], cards[2]});
+        CHECK(group->GetFixedHeight() < two_rows);
+        CHECK(group->RemoveAlbums({"1", "3"}));
+    });
+}
+
+TEST_CASE("What the service has not taken is uploaded again")
+{
+    CardPage::Run([](CardPage& page) {
+        SignIn(page);
+        const auto count_waiting = [] {
+            return std::ranges::count(CLocalData::GetInstance().play_history, channel::HISTORY_STATE_LOCAL,
+                                      &channel::HistoryAlbumStruct::state);
+        };
+        const auto upload = [](const std::function<void()>& meanwhile) {
+            history::Upload();
+            meanwhile();
+            bool is_done = false; // answers keep their order
+            CDataCenter::GetInstance().RequestPlayHistoryFindLimit({}, [&](const std::string&) { is_done = true; });
+            REQUIRE(desktop::WaitUntil([&] { return is_done; }));
+        };
+        for (int id = 1001; id <= 1060; ++id) // more than one request holds
+            Watch(Watched(id));
+        page.service.Control("POST", "weather",
+                             R"({"path": ")" + kHistory + R"(addBatchLog", "code": "B0001", "times": 1})");
+        upload([] {});
+        CHECK(count_waiting() == 60);
+        upload([] { Watch(Watched(1001, 59)); });
+        CHECK(count_waiting() == 1);
+    });
+}
+
+TEST_CASE("A late answer brings back neither what was deleted nor an earlier viewer's history")
+{
+    CardPage::Run([](CardPage& page) {
+        FakeViewer& viewer = SignIn(page);
+        Watch(Watched(1001, 10));
+        Watch(Watched(1002, 10));
+        bool is_deleted = false;
+        Sync([&] { history::Delete(Watched(1001), [&](bool ok) { is_deleted = ok; }); });
+        REQUIRE(desktop::WaitUntil([&] { return is_deleted; }));
+        Sync();
+        Sync();
+        REQUIRE(history::Newest().size() == 1);
+        CHECK(history::Newest()[0].contentTitle == "Saltbird"); // it has been there and back
+
+        CLocalData::GetInstance().play_history.clear();
+        Sync([&] { viewer.token = "another viewer's"; });
+        CHECK(history::Newest().empty());
+        viewer.token.clear();
+    });
+}

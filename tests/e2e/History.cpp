@@ -1,0 +1,169 @@
+#include <doctest/doctest.h>
+
+#include "tests/e2e/Films.h"
+#include "tests/e2e/SignIn.h"
+#include "tests/e2e/StoredHistory.h"
+
+namespace {
+
+const std::string kHistory = "/user/behavior/pc/history/";
+constexpr int kLong = 40000;
+
+bool OpenHistory(e2e::Viewer& viewer)
+{
+    return viewer.reader.Find("navigator_101", kLong) && viewer.Click("main_history_btn") &&
+           viewer.reader.Find("clear_history", kLong);
+}
+
+// The titles on the cards of the personal centre, with a comma behind each.
+bool Shows(e2e::Viewer& viewer, const std::string& titles)
+{
+    std::string shown;
+    const bool is_so = e2e::WaitUntil(
+        [&] {
+            shown.clear();
+            for (const desktop::Element& window : viewer.reader.Windows())
+                for (const desktop::Element& title : window.FindAll("title_text_1"))
+                    shown += title.Has("showing") ? title.Text() + "," : "";
+            return shown == titles;
+        },
+        kLong);
+    CHECK(shown == titles);
+    return is_so;
+}
+
+bool Confirm(e2e::Viewer& viewer)
+{
+    return viewer.reader.Find("msg_box_btn_ok", kLong) && viewer.Click("msg_box_btn_ok") &&
+           e2e::WaitUntil([&] { return !viewer.reader.Find("msg_box_btn_ok", 0); }, kLong);
+}
+
+bool DeleteFirst(e2e::Viewer& viewer)
+{
+    const RECT title = viewer.reader.Find("title_text_1").Place();
+    int step = 0;
+    const auto shows_button = [&] {
+        viewer.screen.MoveMouse({title.left + 20 + ++step % 2, title.top - 40});
+        return static_cast<bool>(viewer.reader.Find("btn_del_history", 300));
+    };
+    return e2e::WaitUntil(shows_button, kLong) && viewer.Click("btn_del_history") && Confirm(viewer);
+}
+
+// And waits until the toast is gone.
+bool SaysThatItFailed(e2e::Viewer& viewer)
+{
+    return viewer.reader.Find("toast_tip", kLong).Text().starts_with("No connection") &&
+           e2e::WaitUntil([&] { return !viewer.reader.Find("toast_tip", 0); }, kLong);
+}
+
+int CountRows(const std::string& which = "1")
+{
+    return e2e::AskDatabase("SELECT COUNT(*) FROM play_history WHERE " + which);
+}
+
+bool WatchAWhile(e2e::Viewer& viewer, int until_second)
+{
+    const auto is_there = [&] {
+        viewer.screen.Key("Right");
+        return e2e::WaitUntil([&] { return e2e::ClockOf(viewer) >= until_second; }, 500);
+    };
+    return e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)) && e2e::WaitUntil(is_there, kLong);
+}
+
+} // namespace
+
+TEST_CASE("What was watched on one machine goes on at the same second on another")
+{
+    e2e::Viewer viewer;
+    int stopped = 0;
+    {
+        e2e::SignIn(viewer);
+        e2e::Client client;
+        REQUIRE(WatchAWhile(viewer, 30));
+        REQUIRE(viewer.reader.FindNow("close_player_btn").Press());
+        REQUIRE(e2e::WaitUntil([] { return CountRows("STATE=1 AND POSITION+0>=30") == 1; }, kLong));
+        stopped = e2e::AskDatabase("SELECT POSITION FROM play_history");
+    }
+    std::filesystem::remove_all(utility::fs::FileSystem::get_appdata_dir());
+    e2e::SignIn(viewer);
+    REQUIRE(CountRows() == 0);
+
+    e2e::Client client;
+    CHECK(viewer.reader.Find("mask_btn", kLong)); // offered unasked
+    REQUIRE(OpenHistory(viewer));
+    REQUIRE(viewer.reader.Find("title_text_1", kLong));
+    CHECK(e2e::WaitUntil([&] { return CountRows("POSITION=" + std::to_string(stopped)) == 1; }, kLong));
+    REQUIRE(viewer.Click("title_text_1"));
+    int first = 0;
+    REQUIRE(e2e::WaitUntil([&] { return (first = e2e::ClockOf(viewer)) > 0; }, kLong));
+    CHECK(first >= stopped - 1);
+    CHECK(first <= stopped + 5);
+}
+
+TEST_CASE("The history shows without the service, and only what the service has deleted goes")
+{
+    e2e::Viewer viewer;
+    e2e::StoreHistory(std::to_string(e2e::SignIn(viewer, "tor@example.org").userId), 1001, 3);
+    e2e::Client client;
+    REQUIRE(e2e::WaitUntil([] { return CountRows("STATE=1") == 3; }, kLong));
+    REQUIRE(viewer.reader.Find("poster", kLong));
+
+    viewer.service.Stop();
+    REQUIRE(OpenHistory(viewer));
+    REQUIRE(Shows(viewer, "Album 1001,Album 1002,Album 1003,"));
+    REQUIRE(DeleteFirst(viewer));
+    CHECK(SaysThatItFailed(viewer));
+    CHECK(CountRows() == 3);
+
+    viewer.service.Start();
+    REQUIRE(DeleteFirst(viewer));
+    REQUIRE(e2e::WaitUntil([] { return CountRows() == 2; }, kLong));
+    REQUIRE(viewer.Click("watch_history"));
+    REQUIRE(Shows(viewer, "Saltbird,Dust Choir,")); // as the service calls them
+
+    viewer.service.Spoil(R"({"path": ")" + kHistory + R"(delBatch", "code": "B0001", "times": 1})");
+    REQUIRE((viewer.Click("clear_history") && Confirm(viewer)));
+    CHECK(SaysThatItFailed(viewer));
+    CHECK(Shows(viewer, "Saltbird,Dust Choir,"));
+    REQUIRE((viewer.Click("clear_history") && Confirm(viewer)));
+    CHECK(e2e::WaitUntil([] { return CountRows() == 0; }, kLong));
+    CHECK(Shows(viewer, ""));
+    CHECK(!viewer.reader.Find("clear_history").Has("enabled"));
+
+    REQUIRE(viewer.Click("navigator_101")); // the channel that showed before leads back
+    CHECK(viewer.reader.Find("poster", kLong));
+}
+
+TEST_CASE("After a sign-out in the middle of a film nothing of the viewer's is left, and the machine's own can go")
+{
+    e2e::Viewer viewer;
+    e2e::StoreHistory(std::to_string(e2e::SignIn(viewer).userId), 1050, 2);
+    e2e::StoreHistory("", 1060, 1);
+    e2e::Client client;
+    REQUIRE(WatchAWhile(viewer, 5));
+    REQUIRE(viewer.reader.FindNow("main_history_btn").Press()); // behind the player
+    REQUIRE(viewer.reader.Find("logout", kLong).Press());
+    REQUIRE(viewer.reader.Find("msg_box_btn_ok", kLong).Press());
+    REQUIRE(viewer.reader.Find("quick_login_login_btn", kLong));
+    REQUIRE(viewer.Click("close"));
+
+    CHECK(Shows(viewer, "Album 1060,"));
+    CHECK(viewer.reader.Find("nick_name").Text() == "Sign in");
+    CHECK(!viewer.reader.Find("account_mgr", 0));
+    const RECT button = viewer.reader.Find("main_history_btn").Place();
+    int step = 0;
+    REQUIRE(e2e::WaitUntil(
+        [&] {
+            viewer.screen.MoveMouse({button.left + 10 + ++step % 2, button.top + 20});
+            return static_cast<bool>(viewer.reader.Find("history_client", 2000));
+        },
+        kLong));
+    const std::vector<desktop::Element> in_drop_down = viewer.reader.Find("history_client").FindAll("title");
+    REQUIRE(in_drop_down.size() == 1);
+    CHECK(in_drop_down[0].Text().starts_with("Album 1060"));
+
+    REQUIRE(DeleteFirst(viewer));
+    CHECK(Shows(viewer, ""));
+    CHECK(CountRows("UID=''") == 0);
+    CHECK(viewer.service.CountRequests(kHistory + "delBatch") == 0);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <stdexcept>
+#include <string>
+
+#include <sqlite3.h>
+
+#include "tests/e2e/Watched.h"
+#include "utility/String.h"
+
+// The table of the client's history, reached past the client.
+namespace e2e {
+
+// The number that the statement gives, 0 without one.
+inline int AskDatabase(const std::string& statement)
+{
+    sqlite3* database = nullptr;
+    sqlite3_open(utility::string::ws2s(DatabaseFile()).c_str(), &database);
+    sqlite3_busy_timeout(database, 10000);
+    int number = 0;
+    const auto take = [](void* to, int, char** values, char**) {
+        return *static_cast<int*>(to) = std::stoi(values[0]), 0;
+    };
+    const int result = sqlite3_exec(database, statement.c_str(), take, &number, nullptr);
+    sqlite3_close(database);
+    if (result != SQLITE_OK)
+        throw std::runtime_error("the database refuses " + statement);
+    return number;
+}
+
+// Into a database that exists: albums with ids from `first` on, watched a second apart and not uploaded yet. The
+// service knows those from 1001 to 1120. The owner is a user's id, or empty.
+inline void StoreHistory(const std::string& owner, int first, int count)
+{
+    AskDatabase("WITH RECURSIVE n(i) AS (SELECT " + std::to_string(first) + " UNION ALL SELECT i+1 FROM n WHERE i<" +
+                std::to_string(first + count - 1) + ") INSERT INTO play_history SELECT '" + owner +
+                "',i,i*1000+1,'Album '||i,1,1,'','2700','1200',0,'','QUIBO_HD',1.0,0,"
+                "(strftime('%s','now')+1000-i)*1000,0,0,'','0','0','',-1 FROM n");
+}
+
+} // namespace e2e

@@ -9,7 +9,7 @@ find_package(SQLite3 REQUIRED)
 find_package(PkgConfig REQUIRED)
 
 pkg_check_modules(GLIB REQUIRED IMPORTED_TARGET glib-2.0 gio-2.0 gio-unix-2.0)
-pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11 xext xrandr xfixes xi xtst xres)
+pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11 xext xrandr xfixes xi xtst xres xcomposite xdamage xrender)
 pkg_check_modules(CAIRO REQUIRED IMPORTED_TARGET cairo cairo-xlib)
 pkg_check_modules(PANGO REQUIRED IMPORTED_TARGET pangocairo pangoft2)
 pkg_check_modules(RSVG REQUIRED IMPORTED_TARGET librsvg-2.0)

@@ -297,7 +297,13 @@ void Desktop::Drag(POINT from, POINT to)
         MoveMouse({from.x + (to.x - from.x) * i / steps, from.y + (to.y - from.y) * i / steps});
         RunFor(10);
     }
+    // A window manager that takes the drag over late must still see the pointer move.
+    for (const int tremble : {1, 0, 1, 0}) {
+        RunFor(60);
+        MoveMouse({to.x + tremble, to.y});
+    }
     Release();
+    RunFor(150); // or it takes the next move for a part of this drag
 }
 
 void Desktop::Wheel(POINT place, int notches)

@@ -91,13 +91,14 @@ void CheckFilm(UINT owners_style)
     owner.Show();
     ShowWindow(cover, SW_SHOWNOACTIVATE);
 
-    // With a compositor the film shines through, without one the half-transparent part is drawn opaque.
+    // Where there is neither a frame nor a compositor, the half-transparent part is drawn opaque.
     const auto is_in_place = [&] {
         const RECT place = GetWindowRect(anchor);
         const auto picture = screen.Look();
         const int x = (place.left + place.right) / 2;
         const std::uint32_t veiled = picture.At(x, place.top + (place.bottom - place.top) / 4);
-        const bool blended = screen.IsBare() ? veiled == 0xFFFFFF : IsNear(veiled, 0x8080FF, 12);
+        const bool blended =
+            screen.IsBare() && (owners_style & WS_EX_LAYERED) ? veiled == 0xFFFFFF : IsNear(veiled, 0x8080FF, 12);
         return blended && IsBlue(picture.At(x, place.top + (place.bottom - place.top) * 3 / 4)) &&
                picture.At(x, place.bottom - 10) == 0xFF0000;
     };

@@ -40,10 +40,9 @@ TEST_CASE("a layered window is blended by its alpha and see-through to the mouse
         return message == WM_PAINT;
     };
     ShowWindow(layered, SW_SHOWNOACTIVATE);
-    const std::uint32_t quarter = screen.IsBare() ? 0x000000 : 0x404040;
     CHECK(WaitUntil([&] {
         const auto picture = screen.Look();
-        return picture.At(150, 150) == 0 && IsNear(picture.At(350, 150), quarter) && picture.At(450, 150) == 0xFFFFFF;
+        return picture.At(150, 150) == 0 && IsNear(picture.At(350, 150), 0x404040) && picture.At(450, 150) == 0xFFFFFF;
     }));
     below.messages.clear();
     layered.messages.clear();
@@ -55,8 +54,7 @@ TEST_CASE("a layered window is blended by its alpha and see-through to the mouse
 
     alpha = 128;
     InvalidateRect(layered, nullptr);
-    const std::uint32_t half = screen.IsBare() ? 0xFFFFFF : 0x808080;
-    CHECK(WaitUntil([&] { return IsNear(screen.Look().At(450, 150), half); }));
+    CHECK(WaitUntil([&] { return IsNear(screen.Look().At(450, 150), 0x808080); }));
 
     SetWindowExtendedStyle(layered, WS_EX_LAYERED | WS_EX_TRANSPARENT);
     below.messages.clear();
@@ -72,7 +70,8 @@ TEST_CASE("a compositor may end and come back")
         return;
     TestWindow below({100, 100, 300, 300}, 0xFF000000);
     below.Show();
-    TestWindow layered({100, 100, 300, 300}, 0x99999999, WS_POPUP, WS_EX_LAYERED, below); // white at 60 per cent
+    // White at 60 per cent. It reaches out of the frame, so it is the desktop's to blend.
+    TestWindow layered({100, 100, 350, 300}, 0x99999999, WS_POPUP, WS_EX_LAYERED, below);
     ShowWindow(layered, SW_SHOWNOACTIVATE);
     CHECK(WaitUntil([&] { return IsNear(screen.Look().At(200, 200), 0x999999); }));
     screen.KillCompositor();

@@ -115,7 +115,7 @@ TEST_CASE("disabled windows get no mouse")
 TEST_CASE("the caption moves a window, its edges resize it within their limits")
 {
     auto& screen = TheDesktop();
-    TestWindow window({300, 300, 600, 500});
+    TestWindow window({300, 300, 600, 500}, 0xFF3DDBC4, WS_POPUP | WS_MAXIMIZEBOX);
     TestWindow pop_up({320, 320, 360, 360}, 0xFFFFFFFF, WS_POPUP, 0, window);
     window.handler = [&](UINT message, WPARAM, LPARAM lParam, LRESULT& result) {
         if (message == WM_NCHITTEST) {
@@ -159,6 +159,11 @@ TEST_CASE("the caption moves a window, its edges resize it within their limits")
     RunFor(400);
     CHECK(GetWindowRect(window).right == 750);
 
+    SetWindowStyle(window, WS_POPUP);
+    screen.DoubleClick({700, 290});
+    CHECK(WaitUntil([&] { return window.Got(WM_NCLBUTTONDBLCLK); }));
+    CHECK_FALSE(IsZoomed(window));
+    SetWindowStyle(window, WS_POPUP | WS_MAXIMIZEBOX);
     screen.DoubleClick({650, 290});
     CHECK(WaitUntil([&] { return IsZoomed(window); }));
     // Dragging a maximised window by its caption brings it down to its normal size.

@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <string>
 
+#include "platform/window/DesktopState.h"
 #include "tests/platform/TestWindow.h"
 
 using namespace platform;
@@ -64,6 +65,7 @@ TEST_CASE("maximise, minimise and restore")
     CHECK(IsAt(window, monitor.work_area));
     CHECK(window.Last(WM_SIZE).wParam == SIZE_MAXIMIZED);
     CHECK(GetNormalRect(window).left == 200);
+    CHECK(IsAt(pop_up, {50, 50, 100, 100})); // it has come along
     CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) == 0x3DDBC4; }));
 
     SendMessage(window, WM_SYSCOMMAND, SC_MINIMIZE, 0);
@@ -71,7 +73,7 @@ TEST_CASE("maximise, minimise and restore")
     CHECK(window.Last(WM_SIZE).wParam == SIZE_MINIMIZED);
     CHECK_FALSE(IsWindowVisible(pop_up));
     CHECK(pop_up.Last(WM_SHOWWINDOW).wParam == 0);
-    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) != 0x3DDBC4 && screen.Look().At(270, 220) != 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) != 0x3DDBC4 && screen.Look().At(70, 70) != 0xFFFFFF; }));
     RunFor(400);
     CHECK(IsIconic(window));
 
@@ -79,7 +81,7 @@ TEST_CASE("maximise, minimise and restore")
     CHECK_FALSE(IsIconic(window));
     CHECK(IsZoomed(window)); // as it was before
     CHECK(IsWindowVisible(pop_up));
-    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) == 0x3DDBC4 && screen.Look().At(270, 220) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) == 0x3DDBC4 && screen.Look().At(70, 70) == 0xFFFFFF; }));
 
     SendMessage(window, WM_SYSCOMMAND, SC_RESTORE, 0);
     CHECK_FALSE(IsZoomed(window));
@@ -89,17 +91,20 @@ TEST_CASE("maximise, minimise and restore")
     CHECK(IsAt(window, {200, 150, 600, 450}));
 }
 
-TEST_CASE("a window as large as its monitor covers everything, and goes back")
+TEST_CASE("a window in full screen covers everything, and goes back")
 {
     auto& screen = TheDesktop();
     TestWindow window({200, 150, 600, 450});
     window.Show();
     CHECK(WaitUntil([&] { return screen.Look().At(300, 300) == 0x3DDBC4; }));
     const RECT area = MonitorFromWindow(window).area;
-    MoveWindow(window, area.left, area.top, area.right, area.bottom, true);
+    SetFullScreen(window, true);
+    CHECK(IsAt(window, area));
     CHECK(WaitUntil([&] { return screen.Look().At(0, 0) == 0x3DDBC4 && screen.Look().At(1279, 799) == 0x3DDBC4; }));
     RunFor(400);
     CHECK(IsAt(window, area));
+    SetFullScreen(window, false);
+    CHECK(IsAt(window, {200, 150, 600, 450}));
     MoveWindow(window, 300, 200, 400, 300, true);
     CHECK(WaitUntil([&] { return screen.Look().At(0, 0) != 0x3DDBC4 && screen.Look().At(310, 210) == 0x3DDBC4; }));
     RunFor(400);
@@ -169,6 +174,8 @@ TEST_CASE("what another program or the window manager does to a window reaches i
     window.messages.clear();
     CHECK(command("windowmove", "300 200") == 0);
     CHECK(WaitUntil([&] { return IsAt(window, {300, 200, 600, 400}); }));
+    CHECK(IsAt(pop_up, {350, 250, 400, 300}));
+    CHECK(WaitUntil([&] { return screen.Look().At(370, 270) == 0xFFFFFF; }));
     CHECK(window.Order({WM_WINDOWPOSCHANGED, WM_MOVE}) == std::vector<UINT>{WM_WINDOWPOSCHANGED, WM_MOVE});
     CHECK(command("windowminimize") == 0);
     CHECK(WaitUntil([&] { return IsIconic(window); }));

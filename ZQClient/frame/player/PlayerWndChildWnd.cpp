@@ -14,6 +14,7 @@
 #include "ZQClient/ui/player/PlayerClick.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/DesktopState.h"
 #include "platform/window/Window.h"
 
 namespace {
@@ -132,7 +133,6 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
         cover->SetSidebarShown(is_sidebar_hidden_);
     ShowCoverWindow(show_cover);
-    RaiseSidebar(); // the player has come to the front before it
 }
 
 void CPlayerWndChildWnd::ShowCoverWindow(bool show)
@@ -146,7 +146,6 @@ void CPlayerWndChildWnd::ShowCoverWindow(bool show)
     platform::SetFocus(cover_window_);
 }
 
-// It owns the side bar, which would fall behind the player if the cover was hidden.
 void CPlayerWndChildWnd::StowCover(bool stow)
 {
     CPlayerSimplifiedCoverWindow* cover = Cover();
@@ -155,7 +154,7 @@ void CPlayerWndChildWnd::StowCover(bool stow)
     player_client_->AttachCover(stow ? nullptr : cover_window_);
     player_small_wnd_btn_->SetVisible(!stow); // the small window has its buttons on the cover
     if (!stow)
-        return RaiseSidebar();
+        return;
     cover->TogglePopup(false);
     const RECT player = platform::GetWindowRect(GetHWND());
     platform::SetWindowPos(cover_window_, nullptr, player.left, player.top, 1, 1, SWP_NOZORDER | SWP_NOACTIVATE);
@@ -399,6 +398,9 @@ LRESULT CPlayerWndChildWnd::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
         if (lParam)
             OnWindowPosChanged(*reinterpret_cast<const WINDOWPOS*>(lParam));
         break;
+    case WM_DESKTOPSTATECHANGED:
+        FollowDesktop();
+        return 0;
     case WM_KEYDOWN:
         if (Cover() && Cover()->OnPlayerKeyDown(static_cast<int>(wParam)))
             return 0;

@@ -94,7 +94,7 @@ private:
     bool OnKeyUp(int key);
     void EnterSmallWindowMode();
     void CloseSmallWindow();
-    void RaiseSidebar();
+    void FollowDesktop();
     void OnPlayEndDiscountResponse(const std::string& answer);
     void OnFavorableVipGoodsResponse(const std::string& answer);
 
@@ -116,7 +116,6 @@ private:
 
     bool is_full_screen_ = false;
     int mode_before_full_screen_ = DISPLAY_MODE_NORMAL;
-    Geometry geometry_before_full_screen_;
     TrialEnd pending_trial_end_ = TRIAL_END_NONE;
     bool is_leaving_small_window_ = false;
     int mode_before_small_window_ = DISPLAY_MODE_NORMAL;

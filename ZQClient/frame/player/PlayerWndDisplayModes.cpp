@@ -5,6 +5,7 @@
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
+#include "platform/window/DesktopState.h"
 #include "platform/window/Window.h"
 
 void CPlayerWndChildWnd::SetDisplayMode(int mode)
@@ -19,10 +20,17 @@ void CPlayerWndChildWnd::SetDisplayMode(int mode)
     UpdateAnchorLayout();
 }
 
-// The cover owns it, so it is above that already; but not always above the player.
-void CPlayerWndChildWnd::RaiseSidebar()
+// The viewer has used the window manager's own keys or menu.
+void CPlayerWndChildWnd::FollowDesktop()
 {
-    platform::SetWindowPos(GetSidebarHWND(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    if (platform::IsFullScreen(GetHWND()))
+        EnterFullScreen();
+    else
+        ExitFullScreen();
+    const bool topmost = platform::GetWindowExtendedStyle(GetHWND()) & WS_EX_TOPMOST;
+    ShowTopmostButtons(topmost);
+    if (display_mode_ != DISPLAY_MODE_SMALL_WINDOW)
+        ShowMainFrameButton(!topmost);
 }
 
 void CPlayerWndChildWnd::EnterFullScreen()
@@ -30,13 +38,12 @@ void CPlayerWndChildWnd::EnterFullScreen()
     if (is_full_screen_)
         return;
     mode_before_full_screen_ = display_mode_;
-    geometry_before_full_screen_ = GetGeometry();
-    CoverMonitor();
+    platform::SetFullScreen(GetHWND(), true);
+    platform::SetForegroundWindow(GetHWND());
     ShowSidebarArea(false); // lays the picture out in its new size
     is_full_screen_ = true;
     front_.record.isFullScreen = true;
     SetDisplayMode(DISPLAY_MODE_FULL_SCREEN);
-    RaiseSidebar();
 }
 
 void CPlayerWndChildWnd::ExitFullScreen()
@@ -47,10 +54,9 @@ void CPlayerWndChildWnd::ExitFullScreen()
     front_.record.isFullScreen = false;
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
         cover->ShowFullScreenSidebar(false);
-    SetGeometry(geometry_before_full_screen_);
+    platform::SetFullScreen(GetHWND(), false);
     ShowSidebarArea(mode_before_full_screen_ == DISPLAY_MODE_NORMAL);
     SetDisplayMode(mode_before_full_screen_);
-    RaiseSidebar();
 }
 
 void CPlayerWndChildWnd::EnterSmallWindowMode()

@@ -81,12 +81,3 @@ bool CPlayerWndInternal::RestoreWindowFromSmallWindow()
     ShowTopmostButtons(false);
     return true;
 }
-
-void CPlayerWndInternal::CoverMonitor()
-{
-    const ui::UiRect place = platform::GetWindowRect(GetHWND());
-    const POINT center = place.GetCenter();
-    const RECT area =
-        platform::IsOnMonitor(center) ? platform::MonitorFromPoint(center).area : platform::VirtualScreen();
-    SetGeometry({.place = area, .topmost = true});
-}

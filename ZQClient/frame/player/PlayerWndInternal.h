@@ -80,7 +80,6 @@ protected:
     void SetGeometry(const Geometry& geometry);
     bool EnterSmallWindow();
     bool RestoreWindowFromSmallWindow();
-    void CoverMonitor();
 
     // ---- Usage events
     enum PlayStage {

@@ -73,8 +73,7 @@ void HandleClientMessage(XClientMessageEvent& event)
         return;
     const Atom protocol = static_cast<Atom>(event.data.l[0]);
     if (protocol == server.atoms.WM_DELETE_WINDOW) {
-        if (IsWindowEnabled(ToHandle(event.window)))
-            PostMessage(ToHandle(event.window), WM_SYSCOMMAND, SC_CLOSE, 0);
+        PostMessage(WindowInUse(ToHandle(event.window)), WM_SYSCOMMAND, SC_CLOSE, 0);
     } else if (protocol == server.atoms._NET_WM_PING) {
         event.window = server.root;
         XSendEvent(server.display, server.root, False, SubstructureRedirectMask | SubstructureNotifyMask,
@@ -87,14 +86,19 @@ void HandleRootProperty(Atom property)
     Server& server = GetServer();
     if (property == server.atoms._NET_WORKAREA || property == server.atoms._NET_CURRENT_DESKTOP)
         ReadMonitors();
-    else if (property == server.atoms._NET_SUPPORTING_WM_CHECK)
+    else if (property == server.atoms._NET_SUPPORTING_WM_CHECK || property == server.atoms._NET_SUPPORTED)
         FindDesktop();
 }
 
 // Another library, mostly the media engine, has put its own window into one of ours.
 void HandleForeignChild(const XCreateWindowEvent& event)
 {
-    if (!FindById(event.window) && FindById(event.parent))
+    const Record parent = FindById(event.parent);
+    if (!parent || FindById(event.window))
+        return;
+    if (parent->HasFrame())
+        StackPopUps(parent);
+    else
         XSetWindowBackground(TheDisplay(), event.parent, BlackPixel(TheDisplay(), 0));
 }
 
@@ -102,7 +106,7 @@ void HandleWindowEvent(const Record& record, XEvent& event)
 {
     switch (event.type) {
     case ConfigureNotify:
-        ReadPlace(record);
+        FollowServer(record);
         break;
     case MapNotify:
         record->mapped = true;
@@ -113,7 +117,7 @@ void HandleWindowEvent(const Record& record, XEvent& event)
     case PropertyNotify:
         if (event.xproperty.atom == GetServer().atoms._NET_WM_STATE ||
             event.xproperty.atom == GetServer().atoms.WM_STATE)
-            ReadState(record);
+            FollowServer(record);
         break;
     case Expose: {
         const XExposeEvent& area = event.xexpose;

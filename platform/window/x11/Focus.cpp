@@ -1,7 +1,7 @@
 #include "platform/window/x11/Subjects.h"
 
 // Who gets the keys. X knows only which top-level window has them; which of our windows inside it, or which
-// drop-down above it, is our own affair.
+// pop-up in its frame or drop-down above it, is our own affair.
 namespace platform {
 
 using namespace x11;
@@ -26,7 +26,7 @@ bool IsInside(HWND window, HWND ancestor)
     return false;
 }
 
-// Drop-downs never have the keys of the X server: their owner keeps them.
+// Only what the window manager knows has the keys of the X server; it keeps them for its pop-ups.
 HWND KeyHolder(HWND window)
 {
     Record record = Find(window);
@@ -55,6 +55,9 @@ void Activate(HWND window, int how)
     if (before == window)
         return;
     active = window;
+    const Record record = Find(window);
+    if (record && !record->drop_down && !HeadOf(record)->Has(WS_MINIMIZE))
+        HeadOf(record)->last_active = window;
     if (before) {
         SendMessage(before, WM_NCACTIVATE, WA_INACTIVE, 0);
         SendMessage(before, WM_ACTIVATE, WA_INACTIVE, reinterpret_cast<LPARAM>(window));
@@ -77,16 +80,24 @@ void LoseForeground()
         MoveFocus(nullptr);
 }
 
+bool TakesKeys(const Record& record)
+{
+    return record && record->Has(WS_VISIBLE) && !record->Has(WS_DISABLED) && !record->drop_down && !record->destroying;
+}
+
 // A window that waits for its dialog passes the keys on to it.
 HWND EnabledInFrontOf(HWND window)
 {
     const Record record = Find(window);
     if (!record || !record->Has(WS_DISABLED))
         return window;
-    for (const HWND owned : record->owned) {
-        const Record above = Find(owned);
-        if (above && above->Has(WS_VISIBLE) && above->managed)
-            return EnabledInFrontOf(owned);
+    const Record head = HeadOf(record);
+    if (TakesKeys(Find(head->last_active)))
+        return head->last_active;
+    for (const HWND other : TopLevels()) {
+        const Record dialog = Find(other);
+        if (TakesKeys(dialog) && dialog->shown_active && HeadOf(dialog) == head)
+            return other;
     }
     return nullptr;
 }
@@ -133,7 +144,7 @@ void Verify()
         return;
     }
     in_front = true;
-    const HWND window = EnabledInFrontOf(choice);
+    const HWND window = WindowInUse(choice);
     if (window && KeyHolder(active) != choice && active != window)
         Activate(window, WA_ACTIVE);
 }
@@ -148,6 +159,26 @@ void VerifySoon(int milliseconds)
 
 namespace x11 {
 
+HWND WindowInUse(HWND window)
+{
+    const Record record = Find(window);
+    const HWND last = record ? HeadOf(record)->last_active : nullptr;
+    return TakesKeys(Find(last)) && KeyHolder(last) == window ? last : EnabledInFrontOf(window);
+}
+
+void ReturnFocus(const Record& head)
+{
+    const HWND window = WindowInUse(head->handle);
+    if (window && active == head->handle)
+        Activate(window, WA_ACTIVE);
+}
+
+void RenewKeys(const Record& record)
+{
+    if (in_front && active == record->handle)
+        AskForKeys(active);
+}
+
 void HandleFocusEvent(const XFocusChangeEvent& event)
 {
     // A grab, as for a short cut of the window manager, gives the keys back in a moment.
@@ -155,7 +186,7 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
         event.detail == NotifyInferior)
         return;
     const Record record = FindById(event.window);
-    if (!record)
+    if (!record || record->host)
         return;
     key_holder = event.type == FocusIn ? record->handle : nullptr;
     if (event.type == FocusOut) {
@@ -165,8 +196,8 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
     }
     if (asked_for != record->handle && NowMilliseconds() < asked_until)
         return; // the answer to something that we wanted before
-    const HWND window = EnabledInFrontOf(GetTopLevel(record->handle));
-    if (window && window != GetTopLevel(record->handle)) {
+    const HWND window = WindowInUse(record->handle);
+    if (window && KeyHolder(window) != record->handle) {
         SetForegroundWindow(window);
         return;
     }
@@ -179,7 +210,7 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
 
 void ActivateByClick(const Record& record)
 {
-    const HWND window = GetTopLevel(record->handle);
+    const HWND window = EnabledInFrontOf(GetTopLevel(record->handle));
     const Record top = Find(window);
     if (!top || (active == window && in_front) || (top->extended_style & WS_EX_NOACTIVATE))
         return;
@@ -189,7 +220,7 @@ void ActivateByClick(const Record& record)
     in_front = true;
     AskForKeys(window);
     if (!GetServer().has_window_manager)
-        BringWindowToTop(window);
+        BringWindowToTop(top->host ? top->host : window);
     Activate(window, WA_CLICKACTIVE);
 }
 
@@ -238,11 +269,14 @@ HWND GetFocus()
 
 bool SetForegroundWindow(HWND window)
 {
-    const Record record = Find(GetTopLevel(window));
+    const HWND enabled = EnabledInFrontOf(GetTopLevel(window));
+    const Record record = Find(enabled ? enabled : GetTopLevel(window));
     if (!record || !record->Has(WS_VISIBLE) || record->destroying)
         return false;
     in_front = true;
     AskForKeys(record->handle);
+    if (record->host && !GetServer().has_window_manager)
+        BringWindowToTop(record->host);
     BringWindowToTop(record->handle);
     Activate(record->handle, WA_ACTIVE);
     return true;

@@ -288,7 +288,7 @@ bool Fits(::Window id, const std::string& class_name, const std::string& title)
     return fits;
 }
 
-// The window manager puts its own frames around the windows that it shows.
+// The window manager puts up to two windows of its own around ours, and pop-ups lie in those.
 ::Window FindBelow(::Window parent, int depth, const std::string& class_name, const std::string& title)
 {
     ::Window root;
@@ -315,7 +315,7 @@ HWND FindWindow(const std::wstring& class_name, const std::wstring& title)
 {
     if (!OpenDisplay())
         return nullptr;
-    return ToHandle(FindBelow(GetServer().root, 2, ToUtf8(class_name), ToUtf8(title)));
+    return ToHandle(FindBelow(GetServer().root, 4, ToUtf8(class_name), ToUtf8(title)));
 }
 
 } // namespace platform

@@ -166,6 +166,10 @@ namespace x11 {
 
 bool FilterForInputMethod(XEvent& event)
 {
+    // The server names the frame, or whichever pop-up in it the pointer is over; the context is that of our focus.
+    const Record focused = Find(GetTopLevel(GetFocus()));
+    if ((event.type == KeyPress || event.type == KeyRelease) && focused && focused->id)
+        event.xkey.window = focused->id;
     return XFilterEvent(&event, NoXid);
 }
 

@@ -6,8 +6,8 @@
 #include <array>
 #include <cstdlib>
 
-// From pointer events to mouse messages: which window gets them, hit tests, double clicks, hover and leave, the
-// user's own moving and resizing, and the cursor.
+// From pointer events to mouse messages: which window gets them, hit tests, double clicks, hover and leave, and
+// the cursor.
 namespace platform {
 
 using namespace x11;
@@ -37,15 +37,6 @@ struct Hover {
     POINT place;
     unsigned timer = 0;
 } hover;
-
-// The user moves or resizes a window. There is no inner loop: moves come here instead of to a window until the
-// button is up.
-struct Drag {
-    HWND window = nullptr;
-    LRESULT hit = HTNOWHERE;
-    POINT start;
-    RECT rectangle;
-} drag;
 
 LPARAM ClientPoint(HWND window, POINT place)
 {
@@ -91,93 +82,6 @@ void WatchHover()
         std::abs(pointer.x - hover.place.x) > HoverDistance || std::abs(pointer.y - hover.place.y) > HoverDistance;
     if (hover.window && moved)
         StartHoverTimer();
-}
-
-// ---- Moving and resizing by the user
-
-void EndDrag()
-{
-    drag.window = nullptr;
-    if (IsConnected())
-        XUngrabPointer(TheDisplay(), CurrentTime);
-}
-
-bool ChangesLeft(LRESULT hit)
-{
-    return hit == HTLEFT || hit == HTTOPLEFT || hit == HTBOTTOMLEFT;
-}
-bool ChangesRight(LRESULT hit)
-{
-    return hit == HTRIGHT || hit == HTTOPRIGHT || hit == HTBOTTOMRIGHT;
-}
-bool ChangesTop(LRESULT hit)
-{
-    return hit == HTTOP || hit == HTTOPLEFT || hit == HTTOPRIGHT;
-}
-bool ChangesBottom(LRESULT hit)
-{
-    return hit == HTBOTTOM || hit == HTBOTTOMLEFT || hit == HTBOTTOMRIGHT;
-}
-
-int Limit(int length, int least, int most)
-{
-    if (most > 0)
-        length = std::min(length, most);
-    return std::max(length, std::max(least, 1));
-}
-
-RECT Resized(HWND window, POINT by)
-{
-    MINMAXINFO info;
-    SendMessage(window, WM_GETMINMAXINFO, 0, reinterpret_cast<LPARAM>(&info));
-    RECT next = drag.rectangle;
-    const int width = next.right - next.left + (ChangesRight(drag.hit) ? by.x : ChangesLeft(drag.hit) ? -by.x : 0);
-    const int height = next.bottom - next.top + (ChangesBottom(drag.hit) ? by.y : ChangesTop(drag.hit) ? -by.y : 0);
-    const int allowed_width = Limit(width, info.ptMinTrackSize.x, info.ptMaxTrackSize.x);
-    const int allowed_height = Limit(height, info.ptMinTrackSize.y, info.ptMaxTrackSize.y);
-    if (ChangesLeft(drag.hit))
-        next.left = next.right - allowed_width;
-    else
-        next.right = next.left + allowed_width;
-    if (ChangesTop(drag.hit))
-        next.top = next.bottom - allowed_height;
-    else
-        next.bottom = next.top + allowed_height;
-    return next;
-}
-
-// A maximised window that is dragged by its caption comes down to its normal size, the pointer still on it.
-void RestoreUnderPointer(const Record& record)
-{
-    const int width = record->normal.right - record->normal.left;
-    const int grip = (drag.start.x - record->rectangle.left) * width / std::max(record->Width(), 1);
-    const int top = record->rectangle.top;
-    ShowWindow(record->handle, SW_RESTORE);
-    if (!record->alive)
-        return;
-    SetWindowPos(record->handle, nullptr, drag.start.x - grip, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-    drag.rectangle = record->rectangle;
-}
-
-void ContinueDrag()
-{
-    const HWND window = drag.window;
-    const Record record = Find(window);
-    const POINT by{pointer.x - drag.start.x, pointer.y - drag.start.y};
-    if (!record || (by.x == 0 && by.y == 0 && Same(record->rectangle, drag.rectangle)))
-        return;
-    if (drag.hit == HTCAPTION && record->Has(WS_MAXIMIZE)) {
-        if (std::max(std::abs(by.x), std::abs(by.y)) < DoubleClickDistance)
-            return; // perhaps the first half of a double click
-        RestoreUnderPointer(record);
-    }
-    RECT next = drag.rectangle;
-    if (drag.hit == HTCAPTION)
-        next = {next.left + by.x, next.top + by.y, next.right + by.x, next.bottom + by.y};
-    else
-        next = Resized(window, by);
-    SetWindowPos(window, nullptr, next.left, next.top, next.right - next.left, next.bottom - next.top,
-                 SWP_NOZORDER | SWP_NOACTIVATE | (drag.hit == HTCAPTION ? SWP_NOSIZE : 0));
 }
 
 // ---- Buttons
@@ -290,14 +194,10 @@ bool TranslateMouse(XEvent& event, MSG& message)
     const unsigned state = StateAfter(event);
     SetModifiers(state);
 
-    if (drag.window) {
-        ContinueDrag();
-        if (!(state & Button1Mask))
-            EndDrag();
+    if (ContinueDrag(event.type, pointer, state & Button1Mask) || (crossing && IsCausedByRehousing(event)))
         return false;
-    }
     if (event.type == LeaveNotify) {
-        if (event.xcrossing.mode != NotifyGrab && !capture && under == ToHandle(event.xcrossing.window))
+        if (event.xcrossing.mode != NotifyGrab && !capture && Find(under) == FindById(event.xcrossing.window))
             SetUnder(nullptr);
         return false;
     }
@@ -348,35 +248,12 @@ void ForgetMouse(HWND window)
         cursor_window = nullptr;
     if (hover.window == window)
         StopHover();
-    if (drag.window == window)
-        EndDrag();
 }
 
-bool StartDrag(const Record& record, LRESULT hit, LPARAM press)
+void TakeMouseFromWindows()
 {
-    const bool resizes = ChangesLeft(hit) || ChangesRight(hit) || ChangesTop(hit) || ChangesBottom(hit);
-    if (!record->id || (hit != HTCAPTION && (!resizes || record->Has(WS_MAXIMIZE))))
-        return false;
-    Server& server = GetServer();
-    ::Window root;
-    ::Window child;
-    POINT inside;
-    unsigned state = 0;
-    XQueryPointer(server.display, server.root, &root, &child, &drag.start.x, &drag.start.y, &inside.x, &inside.y,
-                  &state);
-    if (!(state & Button1Mask)) // a click that is over already
-        return false;
-    if (XGrabPointer(server.display, record->id, False, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
-                     GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime) != GrabSuccess)
-        return false;
-    if (press) // the pointer has moved on since
-        drag.start = PointFromLParam(press);
     SetUnder(nullptr);
     capture = nullptr;
-    drag.window = record->handle;
-    drag.hit = hit;
-    drag.rectangle = record->rectangle;
-    return true;
 }
 
 } // namespace x11
@@ -389,8 +266,8 @@ void SetCapture(HWND window)
     capture = window;
     under = window;
     // While a button is held the server sends us everything anyway; this is for the other cases.
-    XGrabPointer(TheDisplay(), record->id, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask, GrabModeAsync,
-                 GrabModeAsync, NoXid, NoXid, CurrentTime);
+    XGrabPointer(TheDisplay(), record->canvas, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
+                 GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime);
 }
 
 void ReleaseCapture()
@@ -468,7 +345,7 @@ void SetCursor(Cursor cursor)
     if (record->cursor == native)
         return;
     record->cursor = native;
-    XDefineCursor(display, record->id, native);
+    XDefineCursor(display, record->canvas, native);
 }
 
 } // namespace platform

@@ -46,8 +46,10 @@ public:
         segment_.readOnly = True;
         // A server on another machine refuses; only the answer tells.
         refused = false;
-        const auto before = XSetErrorHandler([](Display*, XErrorEvent*) {
-            refused = true;
+        XSync(display, False);
+        const auto before = XSetErrorHandler([](Display* whose, XErrorEvent*) {
+            if (whose == TheDisplay())
+                refused = true;
             return 0;
         });
         XShmAttach(display, &segment_);
@@ -103,7 +105,7 @@ std::uint32_t Scale(std::uint32_t pixel, std::uint32_t alpha) // each of four by
     return (((even + ((even >> 8) & 0xFF00FF)) >> 8) & 0xFF00FF) | ((odd + ((odd >> 8) & 0xFF00FF)) & 0xFF00FF00);
 }
 
-// Without a compositor what is at least half opaque shows in its full colour.
+// Where nobody blends, what is at least half opaque shows in its full colour.
 std::uint32_t Opaque(std::uint32_t pixel)
 {
     const std::uint32_t alpha = pixel >> 24;
@@ -131,13 +133,19 @@ Picture Look(cairo_surface_t* surface)
             cairo_image_surface_get_width(surface), cairo_image_surface_get_height(surface)};
 }
 
-void CopyRow(const std::uint32_t* from, std::uint32_t* to, int count, bool layered, std::uint8_t alpha)
+// By us in a frame, else by the desktop.
+bool IsBlended(const Record& record)
 {
-    if (!layered || (alpha == 255 && GetServer().has_compositor)) {
+    return record->host || GetServer().has_compositor;
+}
+
+void CopyRow(const std::uint32_t* from, std::uint32_t* to, int count, const Record& record, std::uint8_t alpha)
+{
+    const bool blended = IsBlended(record);
+    if (!record->translucent || (alpha == 255 && blended)) {
         std::memcpy(to, from, static_cast<std::size_t>(count) * 4);
         return;
     }
-    const bool blended = GetServer().has_compositor;
     for (int x = 0; x < count; ++x)
         to[x] = blended ? Scale(from[x], alpha) : Opaque(from[x]);
 }
@@ -181,7 +189,8 @@ Runs FindRuns(const std::uint32_t* row, int width, std::uint32_t least_alpha)
     return runs;
 }
 
-// What a layered window is cut to: the part of its picture that shows. With a compositor only the mouse needs to know.
+// What a layered window is cut to: the part of its picture that shows. Where it is blended only the mouse needs to
+// know.
 struct Cut {
     int kind = -1;
     bool shows = true; // false while the whole window is faded out
@@ -240,7 +249,7 @@ void SetMouseShape(const Record& record)
 
 void CutToPicture(const Record& record, const Picture& picture, const RECT& part, std::uint8_t alpha)
 {
-    const bool blended = GetServer().has_compositor;
+    const bool blended = IsBlended(record);
     if (blended && (record->extended_style & WS_EX_TRANSPARENT))
         return;
     Cut& cut = cuts[record->handle];
@@ -308,7 +317,7 @@ void DrawWithCairo(const Record& record, const Looks& looks, cairo_surface_t* pi
                    std::uint8_t alpha)
 {
     cairo_surface_t* screen =
-        cairo_xlib_surface_create(TheDisplay(), record->id, looks.visual, record->Width(), record->Height());
+        cairo_xlib_surface_create(TheDisplay(), record->canvas, looks.visual, record->Width(), record->Height());
     cairo_t* context = cairo_create(screen);
     cairo_rectangle(context, part.left, part.top, part.right - part.left, part.bottom - part.top);
     cairo_clip(context);
@@ -339,6 +348,7 @@ bool TakePaint(MSG& message, bool idle)
 {
     if (!idle && NowMilliseconds() - last_paint < LatestPaint)
         return false;
+    SettlePopUps();
     for (const auto& [window, record] : AllWindows()) {
         if (IsEmpty(record->update) || !record->mapped || !IsWindowVisible(window))
             continue;
@@ -368,11 +378,13 @@ void ShapeForChildren(const Record& record)
         ApplyCut(record, cut->second);
 }
 
-void ShapeForMouse(const Record& record)
+void ShapeAnew(const Record& record)
 {
-    cuts.erase(record->handle);
+    const auto cut = cuts.extract(record->handle);
     if (!record->id)
         return;
+    if (cut && cut.mapped().kind == ShapeBounding)
+        XShapeCombineMask(TheDisplay(), record->id, ShapeBounding, 0, 0, NoXid, ShapeSet);
     SetMouseShape(record);
     InvalidateRect(record->handle, nullptr);
 }
@@ -442,8 +454,8 @@ void PresentSurface(HWND window, cairo_surface_t* surface, const RECT& part, std
     }
     for (int y = 0; y < height; ++y)
         CopyRow(picture.Row(visible.top + y) + visible.left, pixels + static_cast<std::ptrdiff_t>(y) * width, width,
-                record->translucent, alpha);
-    carrier.Send(looks, record->id, ContextFor(record->translucent), visible);
+                record, alpha);
+    carrier.Send(looks, record->canvas, ContextFor(record->translucent), visible);
     XFlush(TheDisplay()); // the caller may be busy for a while
 }
 

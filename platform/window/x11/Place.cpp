@@ -9,20 +9,40 @@ using namespace x11;
 
 namespace {
 
-void SendRectangle(const Record& record)
+void TellCarried(const Record& record)
 {
-    if (!record->id)
-        return;
-    TellFullScreen(record);
-    AwaitManager(record);
-    XMoveResizeWindow(TheDisplay(), record->id, record->rectangle.left, record->rectangle.top,
-                      static_cast<unsigned>(std::clamp(record->Width(), 1, 32767)),
-                      static_cast<unsigned>(std::clamp(record->Height(), 1, 32767)));
+    WINDOWPOS place{record->handle,
+                    nullptr,
+                    record->rectangle.left,
+                    record->rectangle.top,
+                    record->Width(),
+                    record->Height(),
+                    SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE};
+    SendMessage(record->handle, WM_WINDOWPOSCHANGED, 0, reinterpret_cast<LPARAM>(&place));
+    TellMove(record);
 }
 
 } // namespace
 
 namespace x11 {
+
+void PlaceXWindow(::Window id, const RECT& place)
+{
+    const auto length = [](int from, int to) { return static_cast<unsigned>(std::clamp(to - from, 1, 32767)); };
+    XMoveResizeWindow(TheDisplay(), id, place.left, place.top, length(place.left, place.right),
+                      length(place.top, place.bottom));
+}
+
+void SendRectangle(const Record& record)
+{
+    if (!record->id)
+        return;
+    if (record->Has(WS_VISIBLE))
+        AwaitManager(record);
+    const Record head = Find(record->host);
+    PlaceXWindow(record->id,
+                 head ? Moved(record->rectangle, {-head->rectangle.left, -head->rectangle.top}) : record->rectangle);
+}
 
 void TellSize(const Record& record)
 {
@@ -43,14 +63,18 @@ void TellMove(const Record& record)
 
 void TakeRectangle(const Record& record, const RECT& next, WINDOWPOS place, bool tell_server)
 {
-    const bool moved = next.left != record->rectangle.left || next.top != record->rectangle.top;
+    const POINT by{next.left - record->rectangle.left, next.top - record->rectangle.top};
+    const bool moved = by.x != 0 || by.y != 0;
     const bool sized = next.right - next.left != record->Width() || next.bottom - next.top != record->Height();
     const bool shown = place.flags & (SWP_SHOWWINDOW | SWP_HIDEWINDOW);
     record->rectangle = next;
-    if (!record->Has(WS_MAXIMIZE | WS_MINIMIZE))
+    if (record->IsAtNormalPlace())
         record->normal = next;
     if (tell_server && (moved || sized))
         SendRectangle(record);
+    if (sized && record->HasFrame())
+        PlaceXWindow(record->canvas, GetClientRect(record->handle));
+    const std::vector<Record> carried = CarryPopUps(record, by);
     if (sized)
         InvalidateRect(record->handle, nullptr);
     const Record parent = Find(record->parent);
@@ -70,6 +94,7 @@ void TakeRectangle(const Record& record, const RECT& next, WINDOWPOS place, bool
         TellMove(record);
     if (sized)
         TellSize(record);
+    std::ranges::for_each(carried, TellCarried);
 }
 
 POINT ScreenOrigin(const Record& record)
@@ -96,10 +121,10 @@ void SetWindowExtendedStyle(HWND window, UINT style)
         return;
     const UINT changed = record->extended_style ^ style;
     record->extended_style = style;
-    if ((changed & WS_EX_TOPMOST) && IsManagedNow(record) && record->Has(WS_VISIBLE))
-        ChangeManagerState(record, style & WS_EX_TOPMOST, GetServer().atoms._NET_WM_STATE_ABOVE);
+    if (changed & WS_EX_TOPMOST)
+        TellManagerState(record);
     if (changed & WS_EX_TRANSPARENT)
-        ShapeForMouse(record);
+        ShapeAnew(record);
 }
 
 bool SetWindowPos(HWND window, HWND insert_after, int x, int y, int width, int height, UINT flags)
@@ -117,6 +142,8 @@ bool SetWindowPos(HWND window, HWND insert_after, int x, int y, int width, int h
     }
     WINDOWPOS place{window, insert_after, x, y, std::max(width, 0), std::max(height, 0), flags};
     SendMessage(window, WM_WINDOWPOSCHANGING, 0, reinterpret_cast<LPARAM>(&place));
+    if (record->Has(WS_VISIBLE) && !(place.flags & SWP_NOSIZE))
+        PublishLimits(record);
     if (!record->alive)
         return false;
     if (!(place.flags & SWP_NOZORDER))

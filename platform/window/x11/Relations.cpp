@@ -62,12 +62,32 @@ std::vector<::Window> QueryChildren(::Window id, ::Window* parent = nullptr)
     return result;
 }
 
-// What a window of another process lies in; none for a top-level window, whose frame is the window manager's.
+// The children of a window, backmost first. Those that others have made for a window with a frame lie beside its
+// canvas.
+std::vector<::Window> ChildrenOf(HWND window)
+{
+    const Record record = Find(window);
+    std::vector<::Window> children = QueryChildren(ToId(window));
+    if (!record || !record->HasFrame())
+        return children;
+    std::erase_if(children, FindById);
+    const std::vector<::Window> own = QueryChildren(record->canvas);
+    children.insert(children.begin(), own.begin(), own.end());
+    return children;
+}
+
+// What a window of another process lies in. Only top-level windows have a class, and a canvas takes no messages.
 HWND ForeignParent(HWND window)
 {
-    ::Window parent = NoXid;
-    QueryChildren(ToId(window), &parent);
-    return TakesMessages(ToHandle(parent)) ? ToHandle(parent) : nullptr;
+    ::Window parent = ToId(window);
+    if (!parent || !IsConnected() || !ReadText(parent, XA_WM_CLASS).empty())
+        return nullptr;
+    for (int step = 0; step < 2; ++step) {
+        QueryChildren(parent, &parent);
+        if (TakesMessages(ToHandle(parent)))
+            return ToHandle(parent);
+    }
+    return nullptr;
 }
 
 } // namespace
@@ -101,7 +121,7 @@ HWND GetTopLevel(HWND window)
 
 HWND GetFirstChild(HWND window)
 {
-    const auto children = QueryChildren(ToId(window));
+    const auto children = ChildrenOf(window);
     return children.empty() ? nullptr : ToHandle(children.back());
 }
 
@@ -112,7 +132,8 @@ HWND GetNextSibling(HWND window)
         return nullptr;
     ::Window parent = NoXid;
     QueryChildren(ToId(window), &parent);
-    const auto siblings = QueryChildren(parent);
+    const Record own_parent = FindById(parent);
+    const auto siblings = ChildrenOf(own_parent ? own_parent->handle : ToHandle(parent));
     const auto self = std::find(siblings.begin(), siblings.end(), ToId(window));
     return self == siblings.begin() || self == siblings.end() ? nullptr : ToHandle(*(self - 1));
 }
@@ -129,8 +150,8 @@ HWND WindowFromPoint(POINT point)
         ::Window child = NoXid;
         if (!XTranslateCoordinates(TheDisplay(), GetServer().root, at, point.x, point.y, &x, &y, &child))
             break;
-        if (FindById(child))
-            found = ToHandle(child);
+        if (const Record record = FindById(child))
+            found = record->handle;
         at = child;
     }
     return found;

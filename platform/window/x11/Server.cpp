@@ -88,6 +88,8 @@ void FindAtoms()
         VEMO_ATOM(_NET_ACTIVE_WINDOW),
         VEMO_ATOM(_NET_RESTACK_WINDOW),
         VEMO_ATOM(_NET_SUPPORTING_WM_CHECK),
+        VEMO_ATOM(_NET_SUPPORTED),
+        VEMO_ATOM(_NET_WM_MOVERESIZE),
         VEMO_ATOM(_NET_WORKAREA),
         VEMO_ATOM(_NET_CURRENT_DESKTOP),
         VEMO_ATOM(_NET_WM_STATE),
@@ -147,6 +149,9 @@ void FindDesktop()
     const auto window = ReadNumbers(server.root, server.atoms._NET_SUPPORTING_WM_CHECK);
     XWindowAttributes attributes;
     server.has_window_manager = !window.empty() && XGetWindowAttributes(server.display, window[0], &attributes);
+    server.manager_knows.clear();
+    if (server.has_window_manager)
+        server.manager_knows = ReadNumbers(server.root, server.atoms._NET_SUPPORTED);
 }
 
 namespace {
@@ -189,7 +194,7 @@ std::vector<unsigned long> ReadNumbers(::Window window, Atom property)
     return numbers;
 }
 
-void SendToRoot(::Window window, Atom type, long first, long second, long third, long fourth)
+void SendToRoot(::Window window, Atom type, long first, long second, long third, long fourth, long fifth)
 {
     XEvent event{};
     event.xclient.type = ClientMessage;
@@ -200,6 +205,7 @@ void SendToRoot(::Window window, Atom type, long first, long second, long third,
     event.xclient.data.l[1] = second;
     event.xclient.data.l[2] = third;
     event.xclient.data.l[3] = fourth;
+    event.xclient.data.l[4] = fifth;
     XSendEvent(server.display, server.root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
 }
 

@@ -12,10 +12,11 @@ namespace platform::x11 {
 struct Atoms {
     Atom WM_PROTOCOLS, WM_DELETE_WINDOW, WM_STATE, _NET_WM_PING, _NET_WM_PID, _NET_WM_NAME, _NET_WM_ICON, UTF8_STRING,
         _MOTIF_WM_HINTS, _NET_WM_USER_TIME, _NET_ACTIVE_WINDOW, _NET_RESTACK_WINDOW, _NET_SUPPORTING_WM_CHECK,
-        _NET_WORKAREA, _NET_CURRENT_DESKTOP, _NET_WM_STATE, _NET_WM_STATE_MAXIMIZED_HORZ, _NET_WM_STATE_MAXIMIZED_VERT,
-        _NET_WM_STATE_FULLSCREEN, _NET_WM_STATE_HIDDEN, _NET_WM_STATE_ABOVE, _NET_WM_STATE_SKIP_TASKBAR,
-        _NET_WM_STATE_SKIP_PAGER, _NET_WM_WINDOW_TYPE, _NET_WM_WINDOW_TYPE_NORMAL, _NET_WM_WINDOW_TYPE_DROPDOWN_MENU,
-        _NET_WM_WINDOW_TYPE_TOOLTIP, CLIPBOARD, TARGETS, TEXT, TEXT_PLAIN, VEMO_CLIPBOARD, VEMO_CHANNEL;
+        _NET_SUPPORTED, _NET_WM_MOVERESIZE, _NET_WORKAREA, _NET_CURRENT_DESKTOP, _NET_WM_STATE,
+        _NET_WM_STATE_MAXIMIZED_HORZ, _NET_WM_STATE_MAXIMIZED_VERT, _NET_WM_STATE_FULLSCREEN, _NET_WM_STATE_HIDDEN,
+        _NET_WM_STATE_ABOVE, _NET_WM_STATE_SKIP_TASKBAR, _NET_WM_STATE_SKIP_PAGER, _NET_WM_WINDOW_TYPE,
+        _NET_WM_WINDOW_TYPE_NORMAL, _NET_WM_WINDOW_TYPE_DROPDOWN_MENU, _NET_WM_WINDOW_TYPE_TOOLTIP, CLIPBOARD, TARGETS,
+        TEXT, TEXT_PLAIN, VEMO_CLIPBOARD, VEMO_CHANNEL;
 };
 
 struct Looks {
@@ -32,6 +33,7 @@ struct Server {
     Looks opaque;
     Looks translucent; // with alpha; without a visual when the server has none
     bool has_window_manager = false;
+    std::vector<Atom> manager_knows;
     bool has_compositor = false;
     Time last_event_time = CurrentTime;
 };
@@ -50,7 +52,8 @@ std::string ReadText(::Window window, Atom property, Atom type = AnyPropertyType
 std::vector<unsigned long> ReadNumbers(::Window window, Atom property);
 
 // Asks the window manager for something that concerns this window.
-void SendToRoot(::Window window, Atom type, long first = 0, long second = 0, long third = 0, long fourth = 0);
+void SendToRoot(::Window window, Atom type, long first = 0, long second = 0, long third = 0, long fourth = 0,
+                long fifth = 0);
 void SetAtoms(::Window window, Atom property, const Atom* values, int count);
 void SetCardinal(::Window window, Atom property, unsigned long value);
 

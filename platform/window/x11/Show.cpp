@@ -1,6 +1,8 @@
 #include "platform/window/x11/Subjects.h"
 
-// Whether a window shows, and as what: minimised, maximised or neither.
+#include "platform/window/DesktopState.h"
+
+// Whether a window shows, and as what: minimised, maximised, in full screen or none of them.
 namespace platform {
 
 using namespace x11;
@@ -10,27 +12,11 @@ namespace {
 constexpr LPARAM ParentClosing = 1; // with WM_SHOWWINDOW: because its owner is minimised or comes back
 constexpr LPARAM ParentOpening = 3;
 
-void Map(const Record& record, bool activate)
-{
-    if (!record->id)
-        return;
-    if (record->managed) {
-        WriteManagerState(record);
-        AwaitManager(record);
-        if (activate)
-            XDeleteProperty(TheDisplay(), record->id, GetServer().atoms._NET_WM_USER_TIME);
-        else
-            SetCardinal(record->id, GetServer().atoms._NET_WM_USER_TIME, 0);
-    }
-    XMapWindow(TheDisplay(), record->id);
-    if (!record->IsChild() && !IsManagedNow(record))
-        Raise(record);
-}
-
 void Unmap(const Record& record)
 {
     if (!record->id)
         return;
+    AwaitManager(record);
     if (record->managed)
         XWithdrawWindow(TheDisplay(), record->id, DefaultScreen(TheDisplay()));
     else
@@ -74,36 +60,61 @@ RECT MaximizedRectangle(const Record& record)
     return {left, top, left + info.ptMaxSize.x, top + info.ptMaxSize.y};
 }
 
+// The window takes at once the place that its state is expected to give it; the window manager has the last word.
+void TakePlaceOfState(const Record& record)
+{
+    const RECT next = record->full_screen        ? MonitorFromWindow(record->handle).area
+                      : record->Has(WS_MAXIMIZE) ? MaximizedRectangle(record)
+                                                 : record->normal;
+    PublishLimits(record);
+    if (!record->alive)
+        return;
+    const bool by_manager = TellManagerState(record);
+    const bool same_size = next.right - next.left == record->Width() && next.bottom - next.top == record->Height();
+    TakeRectangle(record, next, {record->handle, nullptr, 0, 0, 0, 0, SWP_NOZORDER | SWP_FRAMECHANGED}, !by_manager);
+    if (same_size)
+        TellSize(record); // its kind has changed all the same
+}
+
 void SetMaximized(const Record& record, bool maximized)
 {
     if (record->Has(WS_MAXIMIZE) == maximized)
         return;
-    const RECT next = maximized ? MaximizedRectangle(record) : record->normal;
-    if (!record->alive)
-        return;
     record->style ^= WS_MAXIMIZE;
-    if (IsManagedNow(record) && record->Has(WS_VISIBLE) && record->told_maximized != maximized) {
-        const Atoms& atoms = GetServer().atoms;
-        record->told_maximized = maximized;
-        ChangeManagerState(record, maximized, atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT);
-    }
-    const bool same_size = next.right - next.left == record->Width() && next.bottom - next.top == record->Height();
-    TakeRectangle(record, next, {record->handle, nullptr, 0, 0, 0, 0, SWP_NOZORDER | SWP_FRAMECHANGED}, true);
-    if (same_size)
-        TellSize(record); // its kind has changed all the same
+    TakePlaceOfState(record);
 }
 
 } // namespace
 
 namespace x11 {
 
+void Map(const Record& record, bool activate)
+{
+    if (!record->id)
+        return;
+    if (record->managed) {
+        WriteManagerState(record);
+        if (activate)
+            XDeleteProperty(TheDisplay(), record->id, GetServer().atoms._NET_WM_USER_TIME);
+        else
+            SetCardinal(record->id, GetServer().atoms._NET_WM_USER_TIME, 0);
+    }
+    if (!record->IsChild() && !IsManagedNow(record))
+        Raise(record);
+    XMapWindow(TheDisplay(), record->id);
+}
+
 void Show(const Record& record, bool activate, LPARAM reason)
 {
     if (record->Has(WS_VISIBLE))
         return;
     SendMessage(record->handle, WM_SHOWWINDOW, 1, reason);
+    PublishLimits(record);
     if (!record->alive || record->Has(WS_VISIBLE))
         return;
+    if (reason != ParentOpening)
+        record->shown_active = activate;
+    HousePopUp(record);
     record->style |= WS_VISIBLE;
     record->hidden_with_owner = false;
     Map(record, activate);
@@ -136,12 +147,14 @@ void Minimize(const Record& record, bool tell_server)
 {
     if (record->Has(WS_MINIMIZE))
         return;
+    const HWND last_active = record->last_active;
     HideOwned(record);
     if (!record->alive)
         return;
+    record->last_active = last_active;
     record->style |= WS_MINIMIZE;
     if (tell_server && record->id && record->Has(WS_VISIBLE)) {
-        AwaitManager(record);
+        TellManagerState(record);
         if (IsManagedNow(record))
             XIconifyWindow(TheDisplay(), record->id, DefaultScreen(TheDisplay()));
         else
@@ -158,12 +171,14 @@ void Unminimize(const Record& record, bool tell_server)
         return;
     record->style &= ~WS_MINIMIZE;
     if (tell_server && record->id && record->Has(WS_VISIBLE)) {
-        AwaitManager(record);
+        TellManagerState(record);
         XMapWindow(TheDisplay(), record->id);
     }
     TellSize(record);
     if (record->alive)
         ShowOwned(record);
+    if (record->alive)
+        ReturnFocus(record);
 }
 
 void HideForDestruction(const Record& record)
@@ -210,7 +225,7 @@ bool ShowWindow(HWND window, int command)
     if (record->alive)
         Show(record, activate);
     if (record->alive && activate && !record->IsChild() && !record->Has(WS_MINIMIZE))
-        SetForegroundWindow(window);
+        SetForegroundWindow(was_minimized && WindowInUse(window) ? WindowInUse(window) : window);
     return was_visible;
 }
 
@@ -231,6 +246,19 @@ bool IsIconic(HWND window)
 {
     const Record record = Find(window);
     return record && record->Has(WS_MINIMIZE);
+}
+
+void SetFullScreen(HWND window, bool full_screen)
+{
+    const Record record = Find(window);
+    if (record && std::exchange(record->full_screen, full_screen) != full_screen)
+        TakePlaceOfState(record);
+}
+
+bool IsFullScreen(HWND window)
+{
+    const Record record = Find(window);
+    return record && record->full_screen;
 }
 
 bool IsZoomed(HWND window)

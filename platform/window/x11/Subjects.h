@@ -26,10 +26,13 @@ bool TakeInput(MSG& message);
 POINT ScreenOrigin(const Record& record);
 // Everything that moves or resizes a window ends here: notes it, tells the server if wanted, then the window.
 void TakeRectangle(const Record& record, const RECT& next, WINDOWPOS place, bool tell_server);
+void SendRectangle(const Record& record); // to the server
+void PlaceXWindow(::Window id, const RECT& in_its_parent);
 void TellSize(const Record& record);
 void TellMove(const Record& record);
 
 // Show.cpp
+void Map(const Record& record, bool activate);
 void Show(const Record& record, bool activate, LPARAM reason = 0);
 void Hide(const Record& record, LPARAM reason = 0);
 void Minimize(const Record& record, bool tell_server);
@@ -39,15 +42,27 @@ void HideForDestruction(const Record& record);
 // Order.cpp
 void Raise(const Record& record);
 void Restack(const Record& record, HWND insert_after);
+void StackPopUps(const Record& head); // those in its frame
+
+// Frames.cpp
+Record HeadOf(const Record& record);   // the last of its owners, or itself
+void HousePopUp(const Record& record); // before it is mapped
+void SettlePopUps();                   // those that reach out of their frame leave it, and come back when they fit
+bool IsCausedByRehousing(const XEvent& event);
+// The frame has moved so far, and with it those that show in it.
+std::vector<Record> CarryPopUps(const Record& head, POINT by);
 
 // WindowManager.cpp
-bool IsManagedNow(const Record& record); // the window manager answers for this window
-void AwaitManager(const Record& record); // it was asked for something
-void ChangeManagerState(const Record& record, bool on, Atom first, Atom second = NoXid);
+void DescribeToWindowManager(const WindowRecord& window);
+void DescribeKind(const WindowRecord& window); // whether it is managed, and above which other
+bool ManagerKnows(Atom hint);
+bool IsManagedNow(const Record& record);      // the window manager answers for this window
+bool IsHeldByManager(const Record& record);   // it is hidden, but the window manager may not have let go of it
+void AwaitManager(const Record& record);      // it was asked for something
+void PublishLimits(const Record& record);     // asks the window for them
 void WriteManagerState(const Record& record); // before the window is mapped
-void TellFullScreen(const Record& record);    // if that has changed
-void ReadPlace(const Record& record);         // the server has moved or resized it
-void ReadState(const Record& record);         // the window manager has minimised or maximised it
+bool TellManagerState(const Record& record);  // what has changed; true when the place follows from the state
+void FollowServer(const Record& record);      // somebody else has changed its place or state
 
 // Relations.cpp
 bool PlaceForeign(HWND window, int x, int y, int width, int height, UINT flags);
@@ -56,13 +71,21 @@ RECT ForeignRect(::Window id);
 // Focus.cpp
 void ActivateByClick(const Record& record);
 void LeaveFocusOf(const Record& record); // it is hidden or dies: its owner, or nobody, takes over
+void ReturnFocus(const Record& head);    // its pop-ups are back
+void RenewKeys(const Record& record);    // it has left its frame or gone into it
+HWND WindowInUse(HWND window);           // whom the user means with this window of the desktop; none when all wait
 void HandleFocusEvent(const XFocusChangeEvent& event);
 
 // Mouse.cpp
 bool TranslateMouse(XEvent& event, MSG& message);
 void ForgetMouse(HWND window);
+void TakeMouseFromWindows();
+
+// Drag.cpp
 // The user moves or resizes the window from here on; the press is its screen point, or 0.
 bool StartDrag(const Record& record, LRESULT hit, LPARAM press);
+bool ContinueDrag(int event_type, POINT pointer, bool is_held); // true when the event belongs to a drag
+void ForgetDrag(HWND window);
 
 // Keyboard.cpp
 bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message);
@@ -84,7 +107,7 @@ unsigned InvalidationCount();
 void ForgetPainting(const Record& record);
 void RefreshShapes();                        // the compositor came or went
 void ShapeForChildren(const Record& record); // one of them moved, came or went
-void ShapeForMouse(const Record& record);    // WS_EX_TRANSPARENT came or went
+void ShapeAnew(const Record& record);        // WS_EX_TRANSPARENT came or went, or its frame
 
 // Others
 void ForgetTooltip(HWND window);

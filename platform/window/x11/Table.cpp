@@ -1,11 +1,11 @@
 #include "platform/window/x11/Table.h"
 
 #include <glog/logging.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 
+#include "platform/window/x11/Composer.h"
 #include "platform/window/x11/Subjects.h"
 
 // Creation, destruction and what a window remembers.
@@ -16,6 +16,7 @@ using namespace x11;
 namespace {
 
 std::map<HWND, Record> windows;
+std::map<::Window, HWND> canvases; // of frames
 std::vector<HWND> top_levels;
 // Ids of dead windows, by their lower part: the server hands them out again after some two million.
 std::vector<bool> used_ids;
@@ -25,9 +26,13 @@ int last_create_error = 0;
 constexpr std::uintptr_t MessageOnlyBase = std::uintptr_t{1} << 32;
 std::uintptr_t next_message_only = MessageOnlyBase;
 
-constexpr long WindowEvents = ExposureMask | StructureNotifyMask | PropertyChangeMask | KeyPressMask | KeyReleaseMask |
-                              ButtonPressMask | ButtonReleaseMask | PointerMotionMask | EnterWindowMask |
-                              LeaveWindowMask | FocusChangeMask | OwnerGrabButtonMask;
+constexpr long PointerEvents = ButtonPressMask | ButtonReleaseMask | PointerMotionMask | OwnerGrabButtonMask;
+constexpr long CanvasEvents = PointerEvents | ExposureMask | EnterWindowMask | LeaveWindowMask;
+// Keys go to the window under the pointer if that asks for them, so children don't.
+constexpr long TopLevelEvents =
+    StructureNotifyMask | PropertyChangeMask | KeyPressMask | KeyReleaseMask | FocusChangeMask;
+constexpr long ChildEvents = StructureNotifyMask | SubstructureNotifyMask;
+constexpr long FrameEvents = TopLevelEvents | PointerEvents | SubstructureNotifyMask;
 
 bool WasUsed(::Window id)
 {
@@ -39,7 +44,7 @@ bool WasUsed(::Window id)
     return used;
 }
 
-::Window CreateXWindow(const WindowRecord& window, ::Window parent)
+::Window CreateXWindow(const WindowRecord& window, ::Window parent, POINT corner, long events)
 {
     Server& server = GetServer();
     const Looks& looks = window.translucent ? server.translucent : server.opaque;
@@ -47,47 +52,13 @@ bool WasUsed(::Window id)
     attributes.border_pixel = 0;
     attributes.colormap = looks.colormap;
     attributes.bit_gravity = NorthWestGravity; // what stays visible need not be painted again
-    attributes.event_mask = WindowEvents | (window.IsChild() ? SubstructureNotifyMask : 0);
-    attributes.override_redirect = !window.managed && !window.IsChild();
-    unsigned long mask = CWBorderPixel | CWColormap | CWBitGravity | CWEventMask | CWOverrideRedirect;
+    attributes.event_mask = events;
+    unsigned long mask = CWBorderPixel | CWColormap | CWBitGravity | CWEventMask;
     if (window.translucent)
         mask |= CWBackPixel; // empty until painted
     const auto size = [](int length) { return static_cast<unsigned>(std::clamp(length, 1, 32767)); };
-    return XCreateWindow(server.display, parent, window.rectangle.left, window.rectangle.top, size(window.Width()),
-                         size(window.Height()), 0, looks.depth, InputOutput, looks.visual, mask, &attributes);
-}
-
-void DescribeToWindowManager(const WindowRecord& window)
-{
-    Server& server = GetServer();
-    const Atoms& atoms = server.atoms;
-
-    std::string instance = ToUtf8(window.window_class.name);
-    char program[] = "Vemo";
-    XClassHint names{instance.data(), program};
-    XWMHints hints{};
-    hints.flags = InputHint | StateHint;
-    hints.input = True;
-    hints.initial_state = NormalState;
-    XSizeHints place{};
-    place.flags = USPosition | PPosition | USSize | PSize;
-    place.x = window.rectangle.left;
-    place.y = window.rectangle.top;
-    place.width = std::max(window.Width(), 1);
-    place.height = std::max(window.Height(), 1);
-    XSetWMProperties(server.display, window.id, nullptr, nullptr, nullptr, 0, &place, &hints, &names);
-
-    Atom protocols[] = {atoms.WM_DELETE_WINDOW, atoms._NET_WM_PING};
-    XSetWMProtocols(server.display, window.id, protocols, 2);
-    SetCardinal(window.id, atoms._NET_WM_PID, static_cast<unsigned long>(getpid()));
-
-    const long no_frame[] = {2, 0, 0, 0, 0};
-    XChangeProperty(server.display, window.id, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, PropModeReplace,
-                    reinterpret_cast<const unsigned char*>(no_frame), 5);
-    SetAtoms(window.id, atoms._NET_WM_WINDOW_TYPE,
-             window.managed ? &atoms._NET_WM_WINDOW_TYPE_NORMAL : &atoms._NET_WM_WINDOW_TYPE_DROPDOWN_MENU, 1);
-    if (window.owner)
-        XSetTransientForHint(server.display, window.id, ToId(window.owner));
+    return XCreateWindow(server.display, parent, corner.x, corner.y, size(window.Width()), size(window.Height()), 0,
+                         looks.depth, InputOutput, looks.visual, mask, &attributes);
 }
 
 void PublishChannel(const WindowRecord& window)
@@ -109,13 +80,24 @@ bool GiveHandle(WindowRecord& window)
         last_create_error = ENOTCONN;
         return false;
     }
-    const ::Window parent = window.IsChild() ? ToId(window.parent) : GetServer().root;
+    // A see-through window, like the splash, has no pop-ups that would be worth a frame.
+    const bool framed = window.managed && !window.owner && !window.translucent && CanCompose();
+    const Record own_parent = Find(window.parent);
+    const ::Window parent = own_parent ? own_parent->canvas : window.IsChild() ? ToId(window.parent) : GetServer().root;
+    const long events = framed ? FrameEvents : CanvasEvents | (window.IsChild() ? ChildEvents : TopLevelEvents);
     do {
         if (window.id)
             XDestroyWindow(TheDisplay(), window.id);
-        window.id = CreateXWindow(window, parent);
+        window.id = CreateXWindow(window, parent, {window.rectangle.left, window.rectangle.top}, events);
     } while (WasUsed(window.id));
     window.handle = ToHandle(window.id);
+    window.canvas = window.id;
+    if (framed) {
+        Compose(window.id);
+        window.canvas = CreateXWindow(window, window.id, {}, CanvasEvents);
+        canvases[window.canvas] = window.handle;
+        XMapWindow(TheDisplay(), window.canvas);
+    }
     return true;
 }
 
@@ -142,13 +124,16 @@ void Forget(const Record& record)
 {
     Unlink(record);
     KillTimers(record->handle);
+    StopLater(record->manager.look);
     ForgetMouse(record->handle);
+    ForgetDrag(record->handle);
     ForgetInputMethod(record->handle);
     ForgetPainting(record);
     ForgetTooltip(record->handle);
     ForgetTrayIcons(record->handle);
     record->alive = false;
     windows.erase(record->handle);
+    canvases.erase(record->canvas);
     if (record->id)
         XDestroyWindow(TheDisplay(), record->id);
     SetReachable(record->handle, false);
@@ -166,7 +151,8 @@ Record Find(HWND window)
 
 Record FindById(::Window id)
 {
-    return Find(ToHandle(id));
+    const auto canvas = canvases.find(id);
+    return Find(canvas == canvases.end() ? ToHandle(id) : canvas->second);
 }
 
 const std::map<HWND, Record>& AllWindows()
@@ -225,8 +211,9 @@ HWND CreateWindow(const WindowClass& window_class, const std::wstring& title, UI
         last_create_error = EINVAL;
         return nullptr;
     }
-    const bool drop_down = (style & WS_POPUP) && (extended_style & WS_EX_TOOLWINDOW) && record->owner;
-    record->managed = !(style & WS_CHILD) && !drop_down;
+    record->drop_down = (style & WS_POPUP) && (extended_style & WS_EX_TOOLWINDOW) &&
+                        (record->owner || (extended_style & WS_EX_NOACTIVATE));
+    record->managed = !(style & WS_CHILD) && !record->drop_down;
     record->translucent = (extended_style & WS_EX_LAYERED) && !(style & WS_CHILD) && parent != HWND_MESSAGE &&
                           OpenDisplay() && GetServer().translucent.visual;
     if (!GiveHandle(*record))
@@ -242,7 +229,7 @@ HWND CreateWindow(const WindowClass& window_class, const std::wstring& title, UI
             DescribeToWindowManager(*record);
         SetWindowText(window, title);
         if (extended_style & WS_EX_TRANSPARENT)
-            ShapeForMouse(record);
+            ShapeAnew(record);
     }
 
     CREATESTRUCT creation{creation_data,   parent,           rectangle.left, rectangle.top,
@@ -352,7 +339,7 @@ LRESULT DefaultWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM 
         StartDrag(record, static_cast<LRESULT>(wParam), lParam);
         return 0;
     case WM_NCLBUTTONDBLCLK:
-        if (static_cast<LRESULT>(wParam) == HTCAPTION)
+        if (static_cast<LRESULT>(wParam) == HTCAPTION && record->Has(WS_MAXIMIZEBOX))
             SendMessage(window, WM_SYSCOMMAND, IsZoomed(window) ? SC_RESTORE : SC_MAXIMIZE, 0);
         return 0;
     case WM_SETCURSOR: {

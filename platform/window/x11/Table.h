@@ -14,17 +14,41 @@
 // whoever sends a message holds the record's pointer and asks `alive` afterwards.
 namespace platform::x11 {
 
+struct ManagerState {
+    bool minimized = false;
+    bool maximized = false;
+    bool full_screen = false;
+    bool above = false;
+
+    bool operator==(const ManagerState&) const = default;
+};
+
+// What has passed between a window and the window manager.
+struct ManagerNotes {
+    ManagerState told;       // by either side
+    bool unanswered = false; // we have asked for that state, and it has not come about yet
+    POINT least;             // the limits that it knows
+    POINT most;
+    std::int64_t asked_at = 0;  // for anything
+    std::int64_t placed_at = 0; // by its own will
+    RECT normal_before;         // that
+    unsigned look = 0;          // waits for its answer
+};
+
 struct WindowRecord {
     HWND handle = nullptr;
-    ::Window id = NoXid; // none for a window that only receives messages
+    ::Window id = NoXid;     // none for a window that only receives messages
+    ::Window canvas = NoXid; // what it paints on and its children lie in: the same, or the lowest child of its frame
     WindowClass window_class;
     std::wstring title;
     UINT style = 0;
     UINT extended_style = 0;
     void* data = nullptr;
 
-    HWND parent = nullptr; // of a child; may belong to another process
-    HWND owner = nullptr;  // of a pop-up
+    HWND parent = nullptr;      // of a child; may belong to another process
+    HWND owner = nullptr;       // of a pop-up
+    HWND host = nullptr;        // in whose frame this pop-up lies
+    HWND last_active = nullptr; // of the family that this window is the head of
     std::vector<HWND> children;
     std::vector<HWND> owned;
 
@@ -34,7 +58,10 @@ struct WindowRecord {
 
     bool alive = true;
     bool destroying = false;
-    bool managed = false;     // the window manager places it
+    bool managed = false;   // the window manager places it
+    bool drop_down = false; // never that, and the keys do not come back to it
+    bool shown_active = false;
+    bool full_screen = false;
     bool translucent = false; // has a visual with alpha
     bool mapped = false;      // the server shows it
     bool size_told = false;   // WM_SIZE has been sent since its creation
@@ -42,13 +69,10 @@ struct WindowRecord {
     bool wants_leave = false;
     SIZE corners; // of the ellipse that cuts it
     ::Cursor cursor = NoXid;
+    ManagerNotes manager;
 
-    // What the window manager was told last, and until when it may still be working on that.
-    bool told_maximized = false;
-    bool told_full_screen = false;
-    std::int64_t awaiting_manager_until = 0;
-    bool look_again = false;
-
+    bool HasFrame() const { return id && canvas != id; }
+    bool IsAtNormalPlace() const { return !Has(WS_MAXIMIZE | WS_MINIMIZE) && !full_screen; }
     bool IsChild() const { return style & WS_CHILD; }
     bool Has(UINT bit) const { return style & bit; }
     int Width() const { return rectangle.right - rectangle.left; }
@@ -59,7 +83,7 @@ using Record = std::shared_ptr<WindowRecord>;
 
 // None for a dead handle or a window of another process.
 Record Find(HWND window);
-Record FindById(::Window id);
+Record FindById(::Window id); // also that of its canvas
 const std::map<HWND, Record>& AllWindows();
 // Top-level windows, front-most first, as far as this process orders them.
 std::vector<HWND>& TopLevels();
@@ -82,6 +106,10 @@ inline bool Contains(const RECT& r, POINT p)
 inline bool Same(const RECT& a, const RECT& b)
 {
     return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
+}
+inline RECT Moved(const RECT& r, POINT by)
+{
+    return {r.left + by.x, r.top + by.y, r.right + by.x, r.bottom + by.y};
 }
 RECT Union(const RECT& a, const RECT& b);
 RECT Intersection(const RECT& a, const RECT& b);

@@ -12,8 +12,6 @@ constexpr std::uintptr_t kHideTimer = 1201;
 constexpr int kHideAfterMs = 3000;
 constexpr std::uintptr_t kLoadingTimer = 1202;
 constexpr int kLoadingAfterMs = 1000;
-constexpr std::uintptr_t kMouseTimer = 1203; // where the desktop gives the cover no mouse
-constexpr int kMouseEveryMs = 200;
 constexpr unsigned kDoubleClickMs = 300;
 
 } // namespace
@@ -155,10 +153,8 @@ void CPlayerSimplCvrWndBaseAndInit::WakeBars()
 {
     if (!is_complete_)
         return;
-    if (!are_bars_shown_) {
+    if (!are_bars_shown_)
         ShowBars(true);
-        platform::KillTimer(GetHWND(), kMouseTimer);
-    }
     platform::SetTimer(GetHWND(), kHideTimer, kHideAfterMs);
 }
 
@@ -219,10 +215,6 @@ LRESULT CPlayerSimplCvrWndBaseAndInit::HandleMessage(UINT message, WPARAM wParam
             ShowBars(false);
             if (HideCursor())
                 platform::SetCursor(platform::Cursor::Hidden);
-            if (!platform::HasCompositor())
-                platform::SetTimer(GetHWND(), kMouseTimer, kMouseEveryMs);
-        } else if (wParam == kMouseTimer) {
-            WatchMouse();
         } else if (wParam == kLoadingTimer) {
             platform::KillTimer(GetHWND(), kLoadingTimer);
             loading_->SetVisible(true);

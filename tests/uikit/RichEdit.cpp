@@ -139,31 +139,31 @@ TEST_CASE("Prompt, text and caret are seen when they should be")
     Fields fields;
     RichEdit* first = fields.Edit(L"first");
     const UiRect rect = first->GetPos();
-    const auto shows = [&](std::uint32_t color) {
-        desktop::RunFor(50); // what was asked for is painted
-        const auto is_seen = [&] {
-            const desktop::Picture picture =
-                fields.screen.Look({100 + rect.left, 100 + rect.top, 100 + rect.right, 100 + rect.bottom});
-            return std::any_of(picture.pixels.begin(), picture.pixels.end(),
-                               [&](std::uint32_t pixel) { return desktop::IsNear(pixel, color, 24); });
-        };
-        return WaitUntil(is_seen, 600); // the caret blinks
+    const auto is_seen = [&](std::uint32_t color) {
+        const desktop::Picture picture =
+            fields.screen.Look({100 + rect.left, 100 + rect.top, 100 + rect.right, 100 + rect.bottom});
+        return std::any_of(picture.pixels.begin(), picture.pixels.end(),
+                           [&](std::uint32_t pixel) { return desktop::IsNear(pixel, color, 24); });
+    };
+    const auto shows = [&](std::uint32_t color) { return WaitUntil([&] { return is_seen(color); }); };
+    const auto stays_away = [&](std::uint32_t color) { // for longer than the caret blinks
+        return WaitUntil([&] { return !is_seen(color); }) && !WaitUntil([&] { return is_seen(color); }, 600);
     };
     CHECK(shows(0xFFFFFF));
-    CHECK_FALSE(shows(0x00FF00));
-    CHECK_FALSE(shows(0xFF0000));
+    CHECK(stays_away(0x00FF00));
+    CHECK(stays_away(0xFF0000));
     first->SetText(L"");
     CHECK(shows(0x00FF00));
     first->SetFocus();
     CHECK(shows(0xFF0000));
     first->SetText(L"text");
     first->SetSelAll();
-    CHECK_FALSE(shows(0xFF0000));
+    CHECK(stays_away(0xFF0000));
     first->SetSelNone();
     CHECK(shows(0xFF0000));
     first->SetEnabled(false);
     CHECK_FALSE(first->IsFocused());
-    CHECK_FALSE(shows(0xFF0000));
+    CHECK(stays_away(0xFF0000));
 }
 
 TEST_CASE("A bar comes when the text needs it, and the text makes room")

@@ -168,7 +168,7 @@ TEST_CASE("the caption moves a window, its edges resize it within their limits")
     CHECK(WaitUntil([&] { return IsZoomed(window); }));
     // Dragging a maximised window by its caption brings it down to its normal size.
     RunFor(500);
-    screen.Drag({640, 10}, {640, 200});
+    screen.Drag({200, 10}, {200, 200}); // a window manager keeps it within its limits even so
     CHECK(WaitUntil([&] { return !IsZoomed(window) && GetWindowRect(window).top > 150; }));
     CHECK(GetClientRect(window).right == 200);
 }

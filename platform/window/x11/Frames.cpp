@@ -50,7 +50,8 @@ bool MayBePlacedSoon(const Record& record)
 void PutInside(const Record& record, const Record& head)
 {
     const bool was_inside = std::exchange(record->host, head->handle);
-    record->managed = false;
+    if (std::exchange(record->managed, false))
+        DescribeKind(*record);
     if (!was_inside) {
         XReparentWindow(TheDisplay(), record->id, head->id, 0, 0);
         ShapeAnew(record);
@@ -102,6 +103,15 @@ void HousePopUp(const Record& record)
         PutOutside(record);
     else
         PutInside(record, head);
+}
+
+// The window manager would pass them on when it gets to it, and by then the pop-up may lie in the frame again.
+void KeepMovesFromManager(const Record& record)
+{
+    XSetWindowAttributes attributes{};
+    attributes.override_redirect = True;
+    if (FramedHead(record))
+        XChangeWindowAttributes(TheDisplay(), record->id, CWOverrideRedirect, &attributes);
 }
 
 void SettlePopUps()

@@ -21,6 +21,7 @@ void Unmap(const Record& record)
         XWithdrawWindow(TheDisplay(), record->id, DefaultScreen(TheDisplay()));
     else
         XUnmapWindow(TheDisplay(), record->id);
+    KeepMovesFromManager(record);
 }
 
 void HideOwned(const Record& record)

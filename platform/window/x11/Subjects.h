@@ -45,9 +45,10 @@ void Restack(const Record& record, HWND insert_after);
 void StackPopUps(const Record& head); // those in its frame
 
 // Frames.cpp
-Record HeadOf(const Record& record);   // the last of its owners, or itself
-void HousePopUp(const Record& record); // before it is mapped
-void SettlePopUps();                   // those that reach out of their frame leave it, and come back when they fit
+Record HeadOf(const Record& record);             // the last of its owners, or itself
+void HousePopUp(const Record& record);           // before it is mapped
+void KeepMovesFromManager(const Record& record); // after it is unmapped
+void SettlePopUps(); // those that reach out of their frame leave it, and come back when they fit
 bool IsCausedByRehousing(const XEvent& event);
 // The frame has moved so far, and with it those that show in it.
 std::vector<Record> CarryPopUps(const Record& head, POINT by);

@@ -213,7 +213,8 @@ HWND CreateWindow(const WindowClass& window_class, const std::wstring& title, UI
     }
     record->drop_down = (style & WS_POPUP) && (extended_style & WS_EX_TOOLWINDOW) &&
                         (record->owner || (extended_style & WS_EX_NOACTIVATE));
-    record->managed = !(style & WS_CHILD) && !record->drop_down;
+    const bool has_framed_head = Find(record->owner) && HeadOf(Find(record->owner))->HasFrame();
+    record->managed = !(style & WS_CHILD) && !record->drop_down && !has_framed_head; // until it has to leave the frame
     record->translucent = (extended_style & WS_EX_LAYERED) && !(style & WS_CHILD) && parent != HWND_MESSAGE &&
                           OpenDisplay() && GetServer().translucent.visual;
     if (!GiveHandle(*record))

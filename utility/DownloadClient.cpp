@@ -2,6 +2,7 @@
 
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http.hpp>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <cerrno>
@@ -27,6 +28,8 @@ namespace {
 constexpr int kMostRedirects = 10;
 constexpr std::int64_t kReportBytes = 200 * 1024;
 constexpr std::uint64_t kReportMilliseconds = 3000;
+constexpr std::size_t kPiece = 64 * 1024;
+constexpr std::int64_t kWriteOutBytes = 8 * 1024 * 1024;
 constexpr std::uint32_t kHeaderLimit = 64 * 1024;
 
 struct Address {
@@ -59,6 +62,7 @@ struct Answer {
         error_code error;
         http::write(connection, request, error);
         ThrowIf(error, "write");
+        buffer.reserve(kPiece); // it is never filled beyond what it has room for
         parser.header_limit(kHeaderLimit);
         parser.body_limit(boost::none);
         http::read_header(connection, buffer, parser, error);
@@ -229,7 +233,7 @@ bool Transfer::ReceiveBody(Answer& answer)
     if (ftruncate(file_.Get(), job_.offset) != 0 || lseek(file_.Get(), job_.offset, SEEK_SET) < 0)
         return Fail(system::ErrorCode(errno));
 
-    char buffer[64 * 1024];
+    char buffer[kPiece];
     error_code error;
     // Done is known from the length or the last chunk: nobody waits for the server to close the connection.
     while (!answer.parser.is_done() && !error) {
@@ -276,8 +280,10 @@ bool Transfer::ReportProgress()
     const std::uint64_t now = time::GetTickCountInMS();
     if (downloaded_ - reported_ < kReportBytes && now - report_time_ <= kReportMilliseconds)
         return true;
-    // What is reported is on the disk, so that it can be gone on from after whatever happens.
-    fdatasync(file_.Get());
+    // The disk works beside the network, and nobody waits for it before the end: a download goes on from what the file
+    // holds, not from what was reported.
+    if (downloaded_ / kWriteOutBytes != reported_ / kWriteOutBytes)
+        sync_file_range(file_.Get(), 0, 0, SYNC_FILE_RANGE_WRITE);
     reported_ = downloaded_;
     report_time_ = now;
     const DownloadCallbackState answer = Report(DownloadState::Progress, 0);

@@ -1,9 +1,17 @@
 #include "ZQClient/data/channel/DownloadTask.h"
 
 #include <algorithm>
+#include <charconv>
 #include <map>
 
 namespace channel {
+
+int GetCategory(const DownloadTask& task)
+{
+    int category = 3;
+    std::from_chars(task.extraData.data(), task.extraData.data() + task.extraData.size(), category);
+    return category;
+}
 
 std::vector<DownloadedAlbumStruct> GroupDownloadedTasks(const std::vector<DownloadTask>& finished)
 {

@@ -30,12 +30,32 @@ struct DownloadTask {
     std::string srcUrl;      // what the service gave, from which `downloadUrl` is obtained
     std::string localPath;
     std::string etag;
-    std::string extraData;
-    int state = 0; // DownloadTaskState
-    int sort = 0;  // episode number within the album
+    std::string extraData; // the album's category in decimal
+    int state = 0;         // DownloadTaskState
+    int sort = 0;          // episode number within the album
     std::uint64_t fileSize = 0;
     std::uint64_t downloadedSize = 0;
     std::uint64_t timestamp = 0; // local time of adding, as the digits yyyymmddhhmmss
+};
+
+int GetCategory(const DownloadTask& task); // 3, as in the details, when it was not noted
+
+enum class DownloadStatus {
+    Waiting,
+    Queued, // waiting, after "start all"
+    Running,
+    Paused,
+    NeedsVip,
+    DiskFull,
+    FileFailed,
+    NetworkFailed,
+};
+
+// An unfinished task as it stands in this run of the client.
+struct DownloadProgress {
+    DownloadTask task;
+    DownloadStatus status = DownloadStatus::Waiting;
+    std::int64_t done = 0; // bytes
 };
 
 // The finished downloads of one album.

@@ -65,7 +65,9 @@ void CDataCenterDownLoad::DownloadVideoFile(const std::string& url, const std::w
                                             const std::string& tag)
 {
     PostUnlessQuitting(uthread::VIDEO_DOWNLOAD, [=, callback = StopWhenQuitting(std::move(callback))] {
-        CNetManager::GetInstance().GetDownloadClient().Download(EscapeUrlSpaces(url), path, offset, callback, referrer,
+        const std::int64_t start =
+            offset == kFromEndOfFile ? std::max<std::int64_t>(utility::fs::FileSystem::get_file_size(path), 0) : offset;
+        CNetManager::GetInstance().GetDownloadClient().Download(EscapeUrlSpaces(url), path, start, callback, referrer,
                                                                 tag);
     });
 }

@@ -28,6 +28,7 @@ public:
     // gave, a video that has changed meanwhile begins anew.
     void DownloadLargeFile(const std::string& url, const std::wstring& path, utility::net::DownloadCallback callback,
                            const std::string& referrer = {});
+    static constexpr std::int64_t kFromEndOfFile = -1; // as an offset: as the file is when its turn has come
     void DownloadVideoFile(const std::string& url, const std::wstring& path, std::int64_t offset,
                            utility::net::DownloadCallback callback, const std::string& referrer = {},
                            const std::string& tag = {});

@@ -467,6 +467,14 @@ int CLocalData::LoadDownloadTasksNotState(const std::string& user_id, std::vecto
     return LoadTasks("LoadDownloadTasksNotState", "STATE<>6", user_id, tasks);
 }
 
+int CLocalData::LoadDownloadTasksOfFile(const std::string& path, std::vector<channel::DownloadTask>& tasks)
+{
+    return database_->Run("LoadDownloadTasksOfFile", "load download task failed, ", [&](soci::session& session) {
+        tasks = Select<channel::DownloadTask>(session, "download WHERE LOCAL_PATH=:LOCAL_PATH", path);
+        return 1;
+    });
+}
+
 int CLocalData::CleanTasks(const char* operation, const std::string& user_id, const char* condition)
 {
     const std::string failure = "clean download tasks failed, " + user_id + " " + condition + " ";

@@ -63,8 +63,9 @@ public:
     // Oldest first.
     int LoadDownloadTasks(const std::string& user_id, int state, std::vector<channel::DownloadTask>& tasks);
     int LoadDownloadTasksNotState(const std::string& user_id, std::vector<channel::DownloadTask>& tasks); // unfinished
-    int CleanDownloadTasks(const std::string& user_id);                                                   // finished
-    int CleanDownloadTasksNotState(const std::string& user_id);                                           // unfinished
+    int LoadDownloadTasksOfFile(const std::string& path, std::vector<channel::DownloadTask>& tasks); // of all users
+    int CleanDownloadTasks(const std::string& user_id);                                              // finished
+    int CleanDownloadTasksNotState(const std::string& user_id);                                      // unfinished
 
     // ---- Search keywords, newest first
     std::vector<std::wstring> GetSearchHistory() const { return search_history_; }

@@ -13,6 +13,8 @@
 #include "ZQClient/frame/account/AccountMgrWindow.h"
 #include "ZQClient/frame/account/CollectModuleWindow.h"
 #include "ZQClient/frame/account/SubscribeModuleWindow.h"
+#include "ZQClient/frame/download/DownloadedTaskWindow.h"
+#include "ZQClient/frame/download/DownloadingTaskWindow.h"
 #include "ZQClient/frame/history/HistoryModuleWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
@@ -56,10 +58,10 @@ struct ModuleRow {
 constexpr ModuleRow kModules[] = {
     {L"watch_history", New<CHistoryModuleWindow>, L"ZQClientFullHistoryWindow", "历史记录", Tools::ClearHistory},
 
-    {L"downloading", nullptr, L"ZQClientDownloadingWindow", "", Tools::None, Audience::Members,
+    {L"downloading", New<CDownloadingTaskWindow>, L"ZQClientDownloadingWindow", "", Tools::None, Audience::Members,
      EVENT_ID_DOWNLOAD_TASK_ADDED},
-    {L"downloaded", nullptr, L"ZQClientDownloadedWindow", "", Tools::None, Audience::MembersAndLastViewer,
-     EVENT_ID_DOWNLOAD_TASK_FINISHED},
+    {L"downloaded", New<CDownloadedTaskWindow>, L"ZQClientDownloadedWindow", "", Tools::None,
+     Audience::MembersAndLastViewer, EVENT_ID_DOWNLOAD_TASK_FINISHED},
 
     {L"subscribe", New<CSubscribeModuleWindow>, L"ZQClientSubscribeWindow", "预约"},
     {L"collect", New<CCollectModuleWindow>, L"ZQClientFullCollectWindow", "收藏", Tools::EditBar},

@@ -1,5 +1,6 @@
 // What covers the picture when a trial has ended, and the offers of membership that the player shows.
 
+#include "ZQClient/frame/download/PlayerDownloadWindow.h"
 #include "ZQClient/frame/player/PlayerWndChildWnd.h"
 
 #include <glog/logging.h>
@@ -218,8 +219,8 @@ int CPlayerWndChildWnd::ShowLogin(HWND owner)
     return 0;
 }
 
-// The window comes with the downloads; until then no button leads here.
 void CPlayerWndChildWnd::OpenDownloadWindow()
 {
-    LOG(INFO) << "CPlayerWndChildWnd::OpenDownloadWindow is not there yet.";
+    if (!drama_detail_.episodeVo.empty())
+        CPlayerDownloadWindow::Show(GetHWND(), drama_detail_, front_.definitions, GetCurrentDefinition(), this);
 }

@@ -6,6 +6,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/windows/WindowBox.h"
@@ -233,7 +234,7 @@ void CPlayerWndPlayStart::StartEpisode()
 void CPlayerWndPlayStart::RequestAddress()
 {
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
-    if (!episode)
+    if (!episode || !front_.record.isOnline)
         return GiveToEngine(); // a file or an address that came from elsewhere
     if (play_state_ == PLAY_STATE_INIT)
         SetPlayState(PLAY_STATE_REQUESTING);
@@ -360,21 +361,49 @@ bool CPlayerWndPlayStart::NeedsOnlyLogin() const
 void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, const std::wstring& title)
 {
     const std::wstring name = title.empty() ? path.substr(path.find_last_of(L'/') + 1) : title;
-    if (utility::fs::FileSystem::path_file_exists(path))
-        return void(PlayUrl(name, FileAddress(path), {}));
-    LOG(ERROR) << "CPlayerWndPlayStart::DoBeforePlayLocalEpisode no such file: " << utility::string::ws2s(path);
     PrepareFile(name, {});
-    StopWithNotice(L"STRID_FILE_MISSING");
+    if (!utility::fs::FileSystem::path_file_exists(path)) {
+        LOG(ERROR) << "CPlayerWndPlayStart::DoBeforePlayLocalEpisode no such file: " << utility::string::ws2s(path);
+        return StopWithNotice(L"STRID_FILE_MISSING");
+    }
+    std::vector<channel::DownloadTask> downloads;
+    CLocalData::GetInstance().LoadDownloadTasksOfFile(utility::string::ws2s(path), downloads);
+    StartFile(FileAddress(path), downloads.empty() ? 0 : TrackAsEpisode(downloads.front()));
+}
+
+int CPlayerWndPlayStart::TrackAsEpisode(const channel::DownloadTask& download)
+{
+    PlayRecord& record = front_.record;
+    record.isTracked = true;
+    record.dramaId = drama_detail_.id = download.seasonId;
+    record.episodeId = download.episodeId;
+    record.category = drama_detail_.category = channel::GetCategory(download);
+    record.definition = download.quality;
+    drama_detail_.name = download.title;
+    drama_detail_.coverHorizontalUrl = download.cover;
+    channel::EpisodeStruct& episode = drama_detail_.episodeVo.emplace_back();
+    episode.id = download.episodeId;
+    episode.seriesNo = download.sort;
+
+    const auto& history = CLocalData::GetInstance().play_history;
+    const auto row = std::ranges::find(history, download.episodeId, &channel::HistoryAlbumStruct::contentEpisodeId);
+    const bool goes_on = row != history.end() && row->progress + kNearEndMs / 1000 < row->totalDuration;
+    return goes_on ? static_cast<int>(row->progress) * 1000 : 0;
 }
 
 bool CPlayerWndPlayStart::PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source)
 {
     PrepareFile(title, source);
+    StartFile(url, 0);
+    return true;
+}
+
+void CPlayerWndPlayStart::StartFile(const std::string& url, int start_ms)
+{
     front_.record.url = url;
-    start_ms_ = 0;
+    start_ms_ = start_ms;
     SendVideoPlayProcess(STAGE_REQUESTED);
     GiveToEngine();
-    return true;
 }
 
 void CPlayerWndPlayStart::PrepareFile(const std::wstring& title, const PlaySourceInfo& source)

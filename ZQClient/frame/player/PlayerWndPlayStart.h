@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZQClient/data/channel/DownloadTask.h"
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/frame/player/PlayerWndPlayCtrl.h"
 #include "ZQClient/ui/player/PlayerSkipTip.h"
@@ -70,6 +71,9 @@ private:
     void Prepare(const Wish& wish);
     void ForgetAlbum(const std::wstring& title);
     void PrepareFile(const std::wstring& title, const PlaySourceInfo& source);
+    // A downloaded episode has its place in the history like any other. Gives where it goes on, in milliseconds.
+    int TrackAsEpisode(const channel::DownloadTask& download);
+    void StartFile(const std::string& url, int start_ms);
     void RequestDetail();
     void OnDetail(const std::string& answer);
     void ShowAlbum();

@@ -1,0 +1,336 @@
+#include "ZQClient/frame/download/DownloadScheduler.h"
+
+#include <glog/logging.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/frame/download/DownloadFiles.h"
+#include "utility/FileSystem.h"
+#include "utility/String.h"
+
+using namespace channel;
+using utility::fs::FileSystem;
+using utility::string::ws2s;
+
+namespace {
+
+constexpr std::uintmax_t kLeastFreeBytes = 500 * 1024 * 1024;
+constexpr std::int64_t kBeforeTry[] = {0, 500'000, 2'000'000}; // microseconds
+
+// Which waiting task goes first. One that is paused is never chosen.
+constexpr int kPreference[] = {DOWNLOAD_STATE_RECEIVING, DOWNLOAD_STATE_DOWNLOADING, DOWNLOAD_STATE_WAITING,
+                               DOWNLOAD_STATE_NEW, DOWNLOAD_STATE_RESET};
+
+CLocalData& Data()
+{
+    return CLocalData::GetInstance();
+}
+
+void SetState(DownloadTask& task, int state)
+{
+    if (std::exchange(task.state, state) != state)
+        Data().UpdateDownloadTaskState(task);
+}
+
+} // namespace
+
+// ---- The list
+
+void CDownloadScheduler::LoadDownloadTask()
+{
+    CLoginInterface* login = GetLoginInterface();
+    const std::string user = login && login->IsLoggedIn() ? std::to_string(login->GetUserInfo().userId) : "";
+    if (user != user_)
+        Clear();
+    user_ = user;
+    std::vector<DownloadTask> tasks;
+    if (user.empty() || !Data().LoadDownloadTasksNotState(user, tasks))
+        return;
+
+    std::set<std::pair<std::string, std::string>> known;
+    for (const Entry& entry : entries_)
+        known.emplace(entry.task.episodeId, entry.task.quality);
+    for (const DownloadTask& task : tasks) {
+        if (known.contains({task.episodeId, task.quality}))
+            continue;
+        const Status status = task.state == DOWNLOAD_STATE_PAUSED ? Status::Paused : Status::Waiting;
+        listener_.on_added(entries_.emplace_back(task, status, download::SizeOnDisk(download::PartialFile(task))));
+    }
+    if (!current_ || current_->status == Status::NeedsVip)
+        ContinueDownloadTask();
+}
+
+void CDownloadScheduler::Clear()
+{
+    if (current_)
+        StopDownloadTask(*current_, false);
+    while (!entries_.empty())
+        Remove(entries_.front());
+    user_.clear();
+}
+
+void CDownloadScheduler::Remove(Entry& entry)
+{
+    if (current_ == &entry)
+        DropCurrent();
+    const auto found = std::ranges::find(entries_, &entry, [](Entry& item) { return &item; });
+    std::list<Entry> removed;
+    removed.splice(removed.end(), entries_, found);
+    listener_.on_removed(entry);
+}
+
+void CDownloadScheduler::Show(Entry& entry, Status status)
+{
+    entry.status = status;
+    listener_.on_changed(entry);
+}
+
+// ---- What the viewer asks for
+
+void CDownloadScheduler::ContinueDownloadTask()
+{
+    if (current_ && current_->status == Status::Running)
+        return;
+    for (const int state : kPreference) {
+        const auto next = std::ranges::find(entries_, state, [](const Entry& entry) { return entry.task.state; });
+        if (next != entries_.end())
+            return StartDownloadTask(*next);
+    }
+}
+
+void CDownloadScheduler::StartDownloadTask(Entry& entry)
+{
+    if (current_)
+        StopDownloadTask(*current_, false);
+    current_ = &entry;
+    tries_ = 0;
+    CLoginInterface* login = GetLoginInterface();
+    if (!login || !login->IsVip()) {
+        LOG(ERROR) << "CDownloadScheduler::StartDownloadTask can only start download task of vip users.";
+        return Show(entry, Status::NeedsVip);
+    }
+    if (entry.task.state == DOWNLOAD_STATE_PAUSED)
+        SetState(entry.task, DOWNLOAD_STATE_WAITING);
+    Show(entry, Status::Running);
+    // In a task, or a long row of files that are there already would finish inside one another.
+    nbase::PostTaskToThread(uthread::UI, step_.ToWeakCallback([this] { Proceed(); }));
+}
+
+void CDownloadScheduler::DropCurrent()
+{
+    current_ = nullptr;
+    transfer_.reset();
+    step_.Cancel();
+}
+
+void CDownloadScheduler::StopDownloadTask(Entry& entry, bool paused)
+{
+    if (current_ == &entry)
+        DropCurrent();
+    SetState(entry.task, paused ? DOWNLOAD_STATE_PAUSED : DOWNLOAD_STATE_WAITING);
+    Show(entry, paused ? Status::Paused : Status::Waiting);
+}
+
+void CDownloadScheduler::PauseDownloadTask(Entry& entry)
+{
+    StopDownloadTask(entry, true);
+    ContinueDownloadTask();
+}
+
+void CDownloadScheduler::Delete(Entry& entry)
+{
+    StopDownloadTask(entry, true);
+    if (download::DeleteTask(entry.task))
+        Remove(entry);
+}
+
+void CDownloadScheduler::DeleteDownloadTask(Entry& entry)
+{
+    Delete(entry);
+    ContinueDownloadTask();
+}
+
+void CDownloadScheduler::StartAll()
+{
+    for (Entry& entry : entries_) {
+        if (entry.task.state != DOWNLOAD_STATE_PAUSED)
+            continue;
+        SetState(entry.task, DOWNLOAD_STATE_WAITING);
+        Show(entry, Status::Queued);
+    }
+    ContinueDownloadTask();
+}
+
+void CDownloadScheduler::PauseAll()
+{
+    for (Entry& entry : entries_)
+        StopDownloadTask(entry, true);
+}
+
+void CDownloadScheduler::DeleteAll()
+{
+    for (auto entry = entries_.begin(); entry != entries_.end();)
+        Delete(*entry++);
+}
+
+// ---- The steps of the current task
+
+void CDownloadScheduler::Proceed()
+{
+    const DownloadTask& task = current_->task;
+    if (task.downloadUrl.empty() || task.localPath.empty())
+        FetchDownloadUrl();
+    else if (FileSystem::path_file_exists(download::FinalFile(task)))
+        FinishDownloadTask();
+    else
+        StartTransfer();
+}
+
+void CDownloadScheduler::FetchDownloadUrl()
+{
+    const DownloadTask& task = current_->task;
+    CLoginInterface* login = GetLoginInterface();
+    CDataCenter::GetInstance().RequestDramaDownload(
+        login ? login->GetToken() : "",
+        {.seasonId = task.seasonId, .episodeId = task.episodeId, .quality = task.quality},
+        step_.ToWeakCallback([this](const std::string& answer, const DramaDownloadParams&) { OnDownloadUrl(answer); }));
+}
+
+void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
+{
+    DownloadTask& task = current_->task;
+    const std::string address = download::ReadAddress(answer);
+    if (address.empty())
+        return Show(*current_, Status::NetworkFailed);
+    if (task.localPath.empty() && !ChooseFile(address))
+        return;
+    task.downloadUrl = task.srcUrl = address;
+    task.state = DOWNLOAD_STATE_WAITING;
+    if (!Data().StartDownloadTask(task)) { // a file that no row names would stay for ever
+        task.downloadUrl.clear();
+        return Show(*current_, Status::FileFailed);
+    }
+    Proceed();
+}
+
+bool CDownloadScheduler::ChooseFile(const std::string& address)
+{
+    const std::filesystem::path folder =
+        ws2s(utility::fs::LocalPath(CZQClientEnvManager::GetInstance().GetSettings().app.video_cache_dir));
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    const std::uintmax_t free = std::filesystem::space(folder, error).available;
+    if (error) {
+        LOG(ERROR) << "CDownloadScheduler::ChooseFile there's no video cache dir available. " << error.message();
+        return Show(*current_, Status::FileFailed), false;
+    }
+    if (free < kLeastFreeBytes) {
+        LOG(ERROR) << "CDownloadScheduler::ChooseFile only " << free << " bytes are free.";
+        return Show(*current_, Status::DiskFull), false;
+    }
+    current_->task.localPath = folder / download::MakeFileName(current_->task, address);
+    return true;
+}
+
+void CDownloadScheduler::StartTransfer()
+{
+    DownloadTask& task = current_->task;
+    LOG(INFO) << "CDownloadScheduler::StartDownloadTask start download video file:" << task.episodeId << ' '
+              << task.quality << ", " << current_->done << " bytes are there.";
+    std::error_code ignored; // the transfer tells
+    std::filesystem::create_directories(std::filesystem::path(ws2s(download::FinalFile(task))).parent_path(), ignored);
+    SetState(task, DOWNLOAD_STATE_DOWNLOADING);
+    transfer_.emplace(
+        task, [this](const CDownloadTransfer::Progress& progress) { OnProgress(progress); },
+        [this](CDownloadTransfer::End end) { OnTransferEnd(end); });
+}
+
+void CDownloadScheduler::OnProgress(const CDownloadTransfer::Progress& progress)
+{
+    DownloadTask& task = current_->task;
+    const auto size = static_cast<std::uint64_t>(progress.total);
+    // Also when the file has changed on the server and began anew.
+    if (task.etag != progress.tag || task.fileSize != size) {
+        task.etag = progress.tag;
+        task.fileSize = size;
+        Data().UpdateDownloadTask(task);
+    }
+    if (progress.done > current_->done && progress.done != progress.total)
+        tries_ = 0;
+    current_->done = progress.done;
+    listener_.on_changed(*current_);
+}
+
+void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end)
+{
+    using End = CDownloadTransfer::End;
+    transfer_.reset();
+    DownloadTask& task = current_->task;
+    current_->done = download::SizeOnDisk(download::PartialFile(task));
+    switch (end) {
+    case End::Whole:
+        return FinishDownloadTask();
+    case End::AddressExpired:
+        return TryAgain(&CDownloadScheduler::FetchDownloadUrl, Status::NetworkFailed);
+    case End::FileChanged:
+        task.etag.clear();
+        task.fileSize = 0;
+        Data().UpdateDownloadTask(task);
+        return TryAgain(&CDownloadScheduler::StartTransfer, Status::NetworkFailed);
+    case End::DiskFull:
+        return Show(*current_, Status::DiskFull);
+    case End::FileFailed:
+        return Show(*current_, Status::FileFailed);
+    case End::NetworkFailed:
+        task.downloadUrl.clear(); // the next try asks where the file is now
+        return Show(*current_, Status::NetworkFailed);
+    }
+}
+
+void CDownloadScheduler::TryAgain(void (CDownloadScheduler::*step)(), Status failure)
+{
+    if (tries_ >= std::ssize(kBeforeTry))
+        return Show(*current_, failure);
+    nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this, step] { (this->*step)(); }),
+                                   kBeforeTry[tries_++]);
+}
+
+void CDownloadScheduler::FinishDownloadTask()
+{
+    DownloadTask& task = current_->task;
+    const std::wstring file = download::FinalFile(task);
+    const std::wstring partial = download::PartialFile(task);
+    const bool is_there = FileSystem::path_file_exists(file);
+    if (!is_there && !FileSystem::path_file_exists(partial)) {
+        LOG(ERROR) << "CDownloadScheduler::FinishDownloadTask download task was reset, episode:" << task.episodeId;
+        task.downloadUrl = task.srcUrl = task.etag = "";
+        task.fileSize = task.downloadedSize = 0;
+        task.state = DOWNLOAD_STATE_RESET;
+        Data().ResetDownloadTask(task);
+        return TryAgain(&CDownloadScheduler::Proceed, Status::FileFailed);
+    }
+    if (!is_there && !utility::fs::MoveFileTo(partial, file)) {
+        PLOG(ERROR) << "CDownloadScheduler::FinishDownloadTask rename video file failed, episode:" << task.episodeId;
+        return TryAgain(&CDownloadScheduler::FinishDownloadTask, Status::FileFailed);
+    }
+    std::error_code ignored;
+    std::filesystem::remove(ws2s(partial), ignored);
+
+    DownloadTask finished = task;
+    finished.state = DOWNLOAD_STATE_FINISHED;
+    finished.fileSize = finished.downloadedSize = static_cast<std::uint64_t>(download::SizeOnDisk(file));
+    if (!Data().UpdateDownloadTask(finished))
+        return TryAgain(&CDownloadScheduler::FinishDownloadTask, Status::FileFailed);
+    LOG(INFO) << "CDownloadScheduler::FinishDownloadTask complete download task: episode " << task.episodeId;
+    Remove(*current_);
+    CEventBus::Instance().Notify(EVENT_ID_DOWNLOAD_TASK_FINISHED);
+    ContinueDownloadTask();
+}

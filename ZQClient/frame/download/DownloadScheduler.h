@@ -1,0 +1,68 @@
+#pragma once
+
+#include <functional>
+#include <list>
+#include <optional>
+#include <string>
+
+#include "ZQClient/data/channel/DownloadTask.h"
+#include "ZQClient/frame/download/DownloadTransfer.h"
+#include "platform/nbase/WeakCallback.h"
+
+// Runs the unfinished downloads of the signed-in viewer, one at a time. All that it needs after a restart is in the
+// database and in the partial files. A task that fails stays the current one and says why. UI thread.
+class CDownloadScheduler {
+public:
+    using Entry = channel::DownloadProgress;
+    using Status = channel::DownloadStatus;
+
+    // An entry keeps its address until on_removed has been called with it.
+    struct Listener {
+        std::function<void(Entry& entry)> on_added;
+        std::function<void(Entry& entry)> on_changed;
+        std::function<void(Entry& entry)> on_removed;
+    };
+
+    explicit CDownloadScheduler(Listener listener) : listener_(std::move(listener)) {}
+
+    // Takes up the rows that it does not have yet, and starts one when none is current.
+    void LoadDownloadTask();
+    void Clear(); // the viewer has signed out: everything waits for the next time
+
+    void StartDownloadTask(Entry& entry); // in the place of the current one
+    void PauseDownloadTask(Entry& entry);
+    void DeleteDownloadTask(Entry& entry);
+    void StartAll();
+    void PauseAll();
+    void DeleteAll();
+
+    const std::list<Entry>& GetEntries() const { return entries_; }
+    const Entry* GetCurrent() const { return current_; }
+
+private:
+    void ContinueDownloadTask(); // unless one is under way
+    void StopDownloadTask(Entry& entry, bool paused);
+    void DropCurrent();
+    void Delete(Entry& entry);
+    void Remove(Entry& entry);
+    void Show(Entry& entry, Status status);
+
+    // ---- The steps of the current task
+    void Proceed();
+    void FetchDownloadUrl();
+    void OnDownloadUrl(const std::string& answer);
+    bool ChooseFile(const std::string& address);
+    void StartTransfer();
+    void OnProgress(const CDownloadTransfer::Progress& progress);
+    void OnTransferEnd(CDownloadTransfer::End end);
+    void FinishDownloadTask();
+    void TryAgain(void (CDownloadScheduler::*step)(), Status failure);
+
+    Listener listener_;
+    std::string user_;
+    std::list<Entry> entries_; // oldest first
+    Entry* current_ = nullptr;
+    std::optional<CDownloadTransfer> transfer_;
+    nbase::WeakCallbackFlag step_; // what the current task waits for
+    int tries_ = 0;                // in a row that brought no byte
+};

@@ -1,0 +1,101 @@
+#include "ZQClient/frame/download/DownloadTransfer.h"
+
+#include <glog/logging.h>
+
+#include <atomic>
+
+#include "ZQClient/core/AppGlobalState.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/frame/download/DownloadFiles.h"
+#include "utility/Time.h"
+
+using namespace utility::net;
+
+namespace {
+
+constexpr char kReferrer[] = "https://client.vemo.invalid/"; // nothing is asked of it
+constexpr std::uint64_t kBetweenReports = 200;               // milliseconds
+constexpr std::uint32_t kDiskFull = 112;
+
+} // namespace
+
+// What the download thread works with; it may outlive the transfer's owner.
+struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
+    std::atomic<bool> stopped = false;
+    OnProgress on_progress;
+    OnEnd on_end;
+    std::int64_t known_size = 0;
+    End end = End::NetworkFailed; // unless a report says more
+    std::uint64_t last_report = 0;
+
+    void TellUi(std::function<void(Shared&)> news)
+    {
+        nbase::PostTaskToThread(uthread::UI, [self = shared_from_this(), news = std::move(news)] {
+            if (!self->stopped && !GetAppGlobalState().quitting)
+                news(*self);
+        });
+    }
+
+    void OnData(bool is_last, std::int64_t offset, std::int64_t total, std::int64_t downloaded, const std::string& tag)
+    {
+        // Not every server gives its files a tag.
+        if (offset > 0 && total > 0 && known_size > 0 && offset + total != known_size) {
+            end = End::FileChanged;
+            return;
+        }
+        if (is_last)
+            end = End::Whole;
+        const std::uint64_t now = utility::time::GetTickCountInMS();
+        if (!is_last && now - last_report < kBetweenReports)
+            return;
+        last_report = now;
+        const Progress progress{total > 0 ? offset + total : 0, offset + downloaded, tag};
+        TellUi([progress](Shared& self) { self.on_progress(progress); });
+    }
+
+    void OnFailure(std::int64_t offset, std::int64_t total, std::uint32_t error, int status)
+    {
+        if (error == 0 || error == DownloadError::ShutdownFailed) // the call before connecting; after another failure
+            return;
+        if (error == DownloadError::RangeNotSatisfiable)
+            end = offset > 0 && offset == (total > 0 ? total : known_size) ? End::Whole : End::FileChanged;
+        else if (error == DownloadError::BadStatus && status == 403)
+            end = End::AddressExpired;
+        else if (error == DownloadError::BadStatus && status == 200) // the server sends whole files only
+            end = End::FileChanged;
+        else if (error < DownloadError::TransferFailed)
+            end = error == kDiskFull ? End::DiskFull : End::FileFailed;
+        if (end != End::Whole)
+            LOG(ERROR) << "CDownloadTransfer::OnDownloadReport failed, error=" << error << " status=" << status;
+    }
+};
+
+CDownloadTransfer::CDownloadTransfer(const channel::DownloadTask& task, OnProgress on_progress, OnEnd on_end)
+    : shared_(std::make_shared<Shared>())
+{
+    shared_->on_progress = std::move(on_progress);
+    shared_->on_end = std::move(on_end);
+    shared_->known_size = static_cast<std::int64_t>(task.fileSize);
+    const auto report = [shared = shared_](auto&, auto&, auto&, DownloadState state, std::int64_t offset,
+                                           std::int64_t total, std::int64_t downloaded, const std::string& tag,
+                                           std::uint32_t error, int status) {
+        if (state == DownloadState::Failed)
+            shared->OnFailure(offset, total, error, status);
+        else
+            shared->OnData(state == DownloadState::Finished, offset, total, downloaded, tag);
+        const bool stop = shared->stopped || shared->end == End::FileChanged;
+        return stop ? DownloadCallbackState::Stop : DownloadCallbackState::Continue;
+    };
+    // Bytes of which neither tag nor size was noted may be those of another file.
+    const bool can_resume = task.fileSize > 0 || !task.etag.empty();
+    CDataCenter::GetInstance().DownloadVideoFile(task.downloadUrl, download::PartialFile(task),
+                                                 can_resume ? CDataCenter::kFromEndOfFile : 0, report, kReferrer,
+                                                 task.etag);
+    nbase::PostTaskToThread(uthread::VIDEO_DOWNLOAD,
+                            [shared = shared_] { shared->TellUi([](Shared& self) { self.on_end(self.end); }); });
+}
+
+CDownloadTransfer::~CDownloadTransfer()
+{
+    shared_->stopped = true;
+}

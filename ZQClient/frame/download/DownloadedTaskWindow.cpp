@@ -1,0 +1,92 @@
+#include "ZQClient/frame/download/DownloadedTaskWindow.h"
+
+#include <set>
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/download/DownloadFiles.h"
+#include "ZQClient/frame/download/PlayerDownloadWindow.h"
+#include "ZQClient/ui/download/DownloadGate.h"
+#include "ZQClient/ui/download/HDownloadedBox.h"
+
+void CDownloadedTaskWindow::InitWindow()
+{
+    if (!FindParts(GetRoot(), {{L"empty_box", empty_box_}, {L"delete_all_download", delete_all_}}) ||
+        !FindParts(GetRoot(), {{L"vlist_root", list_}}))
+        return;
+    WhenClicked(*delete_all_,
+                [this] { ConfirmDeletion(L"STRID_SURE_DELETE_ALL", ToWeakCallback([this] { Delete(tasks_); })); });
+    LoadDownloadTask();
+}
+
+// Signed out, they are those of the viewer who was signed in at the start.
+void CDownloadedTaskWindow::LoadDownloadTask()
+{
+    Tasks tasks;
+    if (CLoginInterface* login = GetLoginInterface()) {
+        const std::uint64_t user = login->IsLoggedIn() ? login->GetUserInfo().userId : login->GetSavedUserInfo().userId;
+        if (user != 0)
+            CLocalData::GetInstance().LoadDownloadTasks(std::to_string(user), channel::DOWNLOAD_STATE_FINISHED, tasks);
+    }
+    BuildDownloadedList(std::move(tasks));
+}
+
+void CDownloadedTaskWindow::BuildDownloadedList(Tasks tasks)
+{
+    if (!list_)
+        return;
+    tasks_ = std::move(tasks);
+    std::set<std::string> open;
+    for (ui::Control* item : list_->GetItems()) {
+        if (const auto* box = static_cast<CHDownloadedBox*>(item); box->IsOpen())
+            open.insert(box->GetSeason().seasonId);
+    }
+    const int position = list_->GetScrollPos().cy;
+    list_->RemoveAll();
+    for (channel::DownloadedAlbumStruct& season : channel::GroupDownloadedTasks(tasks_)) {
+        auto* box = new CHDownloadedBox({.remove = [this](const Tasks& chosen) { Delete(chosen); },
+                                         .add = [this](const auto& chosen) { OpenDownloadWindow(chosen); }});
+        list_->Add(box);
+        std::int64_t bytes = 0;
+        for (const channel::DownloadTask& task : season.tasks)
+            bytes += download::SizeOnDisk(download::FinalFile(task));
+        box->SetTaskData(season, bytes);
+        box->ShowEpisodeList(open.contains(season.seasonId));
+    }
+    list_->SetVisible(!tasks_.empty());
+    list_->SetPos(list_->GetPos());
+    list_->SetScrollPosY(position);
+    empty_box_->SetVisible(tasks_.empty());
+    delete_all_->SetEnabled(!tasks_.empty());
+}
+
+void CDownloadedTaskWindow::Delete(Tasks tasks)
+{
+    for (const channel::DownloadTask& task : tasks)
+        download::DeleteTask(task);
+    LoadDownloadTask();
+}
+
+void CDownloadedTaskWindow::OpenDownloadWindow(const channel::DownloadedAlbumStruct& season)
+{
+    const channel::DownloadTask& task = season.tasks.front();
+    details_.Start({.ask =
+                        [task](CPageLoad::Answer answer) {
+                            CDataCenter::GetInstance().RequestDramaDetail(
+                                GetLoginInterface()->GetToken(), channel::GetCategory(task), task.seasonId, answer);
+                        },
+                    .show =
+                        [quality = season.quality](const std::string& answer) {
+                            const channel::DramaDetailStruct album = channel::drama_parser::ParseDetail(answer);
+                            if (album.episodeVo.empty())
+                                return false;
+                            // After the loading toast has gone.
+                            nbase::PostTaskToThread(uthread::UI, [=] {
+                                CPlayerDownloadWindow::Show(nullptr, album, album.episodeVo[0].definitionList, quality);
+                            });
+                            return true;
+                        },
+                    .fail = [] {},
+                    .with_toast = true});
+}

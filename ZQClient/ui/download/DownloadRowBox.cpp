@@ -1,0 +1,58 @@
+#include "ZQClient/ui/download/DownloadRowBox.h"
+
+#include <cmath>
+
+#include "ZQClient/data/http/PictureLoader.h"
+#include "uikit/core/LangStrings.h"
+#include "uikit/core/TextUtil.h"
+#include "utility/String.h"
+
+// With a point, whatever the locale.
+std::wstring CDownloadRowBox::FormatSize(std::int64_t bytes)
+{
+    const long long hundredths = std::llround(static_cast<double>(bytes) * 100 / (1024 * 1024));
+    return ui::TextUtil::Printf(L"%lld.%02lldM", hundredths / 100, hundredths % 100);
+}
+
+std::wstring CDownloadRowBox::FormatEpisode(int number)
+{
+    const ui::LangStrings& texts = *ui::LangStrings::Instance();
+    return texts.GetText(L"STRID_DOWNLOAD_EPISODE_FORE") + std::to_wstring(number) +
+           texts.GetText(L"STRID_DOWNLOAD_EPISODE_BACK");
+}
+
+std::wstring CDownloadRowBox::FormatTitle(const channel::DownloadTask& task)
+{
+    return utility::string::s2ws(task.title) + ui::LangStrings::Instance()->GetText(L"STRID_DOWNLOAD_TITLE_GAP") +
+           FormatEpisode(task.sort);
+}
+
+bool CDownloadRowBox::BuildRow(const std::wstring& file, int height, std::initializer_list<SkinPart> parts)
+{
+    if (!BuildSkin(file, parts))
+        return false;
+    SetFixedHeight(height);
+    auto* root = FindSubControl<ui::HBox>(L"root");
+    const auto light = [root](ui::EventArgs* event) {
+        return root->SetBkColor(event->type == ui::EventType::MouseEnter ? L"white4" : L""), true;
+    };
+    if (root)
+        root->FindControl(
+            [&light](ui::Control* control) {
+                control->AttachEvent(ui::EventType::MouseEnter, light);
+                control->AttachEvent(ui::EventType::MouseLeave, light);
+                return nullptr;
+            },
+            0);
+    return true;
+}
+
+void CDownloadRowBox::HandlePosterImage(const std::string& url)
+{
+    wanted_poster_.Load(url, PictureCachePath(url), [this](const std::wstring& path) {
+        if (auto* poster = FindSubControl<ui::ButtonBox>(L"poster"))
+            poster->SetBkImage(path);
+        if (ui::Control* placeholder = FindSubControl(L"default_poster_image"))
+            placeholder->SetVisible(false);
+    });
+}

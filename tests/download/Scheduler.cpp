@@ -1,0 +1,342 @@
+#include <doctest/doctest.h>
+#include <sys/mount.h>
+
+#include <fstream>
+#include <mutex>
+
+#include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/download/DownloadFiles.h"
+#include "ZQClient/frame/download/DownloadScheduler.h"
+#include "ZQClient/main/StartUp.h"
+#include "tests/player-ui/FakeViewer.h"
+#include "tests/road/Road.h"
+#include "tests/utility/TestServer.h"
+#include "utility/FileSystem.h"
+
+namespace fs = std::filesystem;
+using namespace channel;
+using namespace std::chrono_literals;
+
+namespace {
+
+std::string Bytes(std::int64_t from, std::int64_t to, int version)
+{
+    std::string bytes;
+    for (std::int64_t at = from; at < to; ++at)
+        bytes += static_cast<char>((static_cast<std::uint64_t>(at) * 2654435761u >> 13) + version);
+    return bytes;
+}
+
+// Where the stand-in's film addresses lead.
+struct FileServer {
+    struct File {
+        std::int64_t size = 1'500'000;
+        int version = 1;
+        bool has_tag = true;
+        bool knows_ranges = true;
+        std::int64_t cut_after = -1; // bytes of each answer
+        bool is_slow = false;
+    };
+
+    void Set(File next)
+    {
+        const std::lock_guard lock(mutex);
+        current = next;
+    }
+
+    void Answer(TestServer::Client& client, const std::string& request)
+    {
+        const File file = (std::lock_guard(mutex), current);
+        const std::size_t range = request.find("bytes=");
+        const std::int64_t from =
+            range != std::string::npos && file.knows_ranges ? std::stoll(request.substr(range + 6)) : 0;
+        const std::string size = std::to_string(file.size);
+        const std::string part = std::to_string(from) + "-" + std::to_string(file.size - 1);
+        last_start = from;
+        client.Send(std::string("HTTP/1.1 ") +
+                    (from >= file.size ? "416"
+                     : from > 0        ? "206"
+                                       : "200") +
+                    " x\r\n" + (file.has_tag ? "ETag: \"" + std::to_string(file.version) + "\"\r\n" : "") +
+                    "Content-Range: bytes " + (from >= file.size ? "*" : part) + "/" + size +
+                    "\r\nContent-Length: " + std::to_string(std::max<std::int64_t>(file.size - from, 0)) + "\r\n\r\n");
+        const std::int64_t end = file.cut_after < 0 ? file.size : std::min(file.size, from + file.cut_after);
+        for (std::int64_t at = from; at < end && client.IsOpen(); at += 50'000) {
+            client.Send(Bytes(at, std::min(at + 50'000, end), file.version));
+            std::this_thread::sleep_for(file.is_slow ? 20ms : 0ms);
+        }
+        client.Drop();
+    }
+
+    std::mutex mutex;
+    File current;
+    std::atomic<std::int64_t> last_start = -1;
+    TestServer server{[this](TestServer::Client& client, const std::string& request) { Answer(client, request); }};
+};
+
+// A member, a scheduler and an empty list of downloads.
+class Downloads {
+public:
+    Downloads()
+    {
+        Road& road = Road::Get();
+        road.ClearWeather();
+        viewer.token = road.SignIn("tor@example.org");
+        viewer.is_vip = true;
+        Road::OnUi([this] {
+            startup::CheckCacheDirs();
+            startup::FillEnvironment();
+            startup::ChooseDownloadFolder();
+            CInterfaceComponent::GetInstance().Register("login", &viewer);
+            const auto nothing = [](auto&) {};
+            scheduler_.emplace(CDownloadScheduler::Listener{nothing, nothing, nothing});
+        });
+        fs::remove_all(Folder());
+    }
+    ~Downloads()
+    {
+        Road::OnUi([this] {
+            scheduler_.reset();
+            CLocalData::GetInstance().CleanDownloadTasks("7");
+            CLocalData::GetInstance().CleanDownloadTasksNotState("7");
+        });
+        Road::On(uthread::VIDEO_DOWNLOAD, [] {});
+    }
+
+    static fs::path Folder() { return CZQClientEnvManager::GetInstance().GetSettings().app.video_cache_dir; }
+    static DownloadTask Task(int episode, int state = DOWNLOAD_STATE_NEW)
+    {
+        return {.uid = "7",
+                .seasonId = "1001",
+                .episodeId = "100100" + std::to_string(episode),
+                .title = "A/B",
+                .quality = "QUIBO_LD",
+                .state = state,
+                .sort = episode};
+    }
+
+    void Add(const std::vector<DownloadTask>& tasks)
+    {
+        Road::Get().Weather(R"({"path":"/films/*","location":")" + files.server.Url("/film") + R"("})");
+        Do([&](CDownloadScheduler& scheduler) {
+            for (const DownloadTask& task : tasks)
+                CLocalData::GetInstance().InsertDownloadTask(task);
+            scheduler.LoadDownloadTask();
+        });
+    }
+    void Do(const std::function<void(CDownloadScheduler&)>& step)
+    {
+        Road::OnUi([&] { step(*scheduler_); });
+    }
+    void Do(void (CDownloadScheduler::*operation)(DownloadProgress&))
+    {
+        Do([&](CDownloadScheduler& scheduler) {
+            if (!scheduler.GetEntries().empty())
+                (scheduler.*operation)(const_cast<DownloadProgress&>(scheduler.GetEntries().front()));
+        });
+    }
+    bool WaitUntil(const std::function<bool(const std::list<DownloadProgress>&)>& condition)
+    {
+        bool holds = false;
+        for (int waited = 0; !holds && waited < 6000; ++waited, std::this_thread::sleep_for(10ms))
+            Do([&](CDownloadScheduler& scheduler) { holds = condition(scheduler.GetEntries()); });
+        return holds;
+    }
+    bool Stands(DownloadStatus status)
+    {
+        return WaitUntil([&](const auto& entries) { return !entries.empty() && entries.front().status == status; });
+    }
+    // The one file that is left, once nothing is unfinished.
+    std::string Result()
+    {
+        REQUIRE(WaitUntil([](const auto& entries) { return entries.empty(); }));
+        REQUIRE(std::distance(fs::directory_iterator(Folder()), {}) == 1);
+        const fs::path file = fs::directory_iterator(Folder())->path();
+        CHECK(file.extension() == ".mkv");
+        std::ifstream stream(file, std::ios::binary);
+        return {std::istreambuf_iterator<char>(stream), {}};
+    }
+
+    static inline FakeViewer viewer; // a name is registered once in a process
+    FileServer files;
+
+private:
+    std::optional<CDownloadScheduler> scheduler_;
+};
+
+} // namespace
+
+TEST_CASE("Pausing and starting in quick succession changes no byte")
+{
+    Downloads downloads;
+    downloads.files.Set({.size = 4'000'000, .is_slow = true});
+    downloads.Add({Downloads::Task(1)});
+    REQUIRE(downloads.WaitUntil([](const auto& entries) { return entries.front().done > 0; }));
+    for (int round = 0; round < 20; ++round) {
+        downloads.Do(&CDownloadScheduler::PauseDownloadTask);
+        downloads.Do(&CDownloadScheduler::StartDownloadTask);
+        downloads.Do(&CDownloadScheduler::StartDownloadTask);
+        std::this_thread::sleep_for(round * 3ms);
+    }
+    CHECK((downloads.Result() == Bytes(0, 4'000'000, 1)));
+}
+
+TEST_CASE("After a cut it says so, and what then comes is the server's file of now")
+{
+    const struct {
+        const char* name;
+        FileServer::File before;
+        FileServer::File after;
+        bool resumes;
+    } cases[] = {
+        {"the same", {}, {}, true},
+        {"another tag", {}, {.version = 2}, false},
+        {"shorter than what is there", {}, {.size = 300'000, .version = 2}, false},
+        {"no tags, another size", {.has_tag = false}, {.size = 1'600'000, .version = 2, .has_tag = false}, false},
+        {"no ranges", {}, {.knows_ranges = false}, false},
+    };
+    for (auto row : cases) {
+        CAPTURE(row.name);
+        Downloads downloads;
+        row.before.cut_after = 500'000;
+        downloads.files.Set(row.before);
+        downloads.Add({Downloads::Task(1)});
+        REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
+        downloads.files.Set(row.after);
+        downloads.Do(&CDownloadScheduler::StartDownloadTask);
+        CHECK((downloads.Result() == Bytes(0, row.after.size, row.after.version)));
+        CHECK(downloads.files.last_start == (row.resumes ? 500'000 : 0));
+    }
+}
+
+TEST_CASE("A file that has changed is resumed by its new tag")
+{
+    Downloads downloads;
+    downloads.files.Set({.cut_after = 500'000});
+    downloads.Add({Downloads::Task(1)});
+    for (const FileServer::File next : {FileServer::File{.version = 2, .cut_after = 700'000}, {.version = 2}}) {
+        REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
+        downloads.files.Set(next);
+        downloads.Do(&CDownloadScheduler::StartDownloadTask);
+    }
+    CHECK((downloads.Result() == Bytes(0, 1'500'000, 2)));
+    CHECK(downloads.files.last_start == 700'000);
+}
+
+TEST_CASE("An address that has expired is asked for again, but not for ever")
+{
+    Downloads downloads;
+    Road::Get().Weather(R"({"path":"/films/*","status":403,"times":6})");
+    downloads.Add({Downloads::Task(1)});
+    REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
+    CHECK(Road::Get().Noted("/app/drama/download").size() == 4);
+    downloads.Do(&CDownloadScheduler::StartDownloadTask);
+    CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
+}
+
+TEST_CASE("Files above 2 GiB go on where they were")
+{
+    constexpr std::int64_t there = 0x1'0000'0000 + 5;
+    Downloads downloads;
+    downloads.files.Set({.size = there + 400'000});
+    DownloadTask task = Downloads::Task(1, DOWNLOAD_STATE_DOWNLOADING);
+    task.downloadUrl = downloads.files.server.Url("/film");
+    task.localPath = Downloads::Folder() / "large.mkv";
+    task.etag = "1";
+    fs::create_directories(Downloads::Folder());
+    std::ofstream(task.localPath + ".zqdownload").put(0);
+    fs::resize_file(task.localPath + ".zqdownload", there);
+    downloads.Add({task});
+    REQUIRE(downloads.WaitUntil([](const auto& entries) { return entries.empty(); }));
+    std::ifstream stream(task.localPath, std::ios::binary);
+    stream.seekg(there);
+    CHECK((std::string(std::istreambuf_iterator<char>(stream), {}) == Bytes(there, there + 400'000, 1)));
+    std::vector<DownloadTask> rows;
+    downloads.Do([&](auto&) { CLocalData::GetInstance().LoadDownloadTasks("7", DOWNLOAD_STATE_FINISHED, rows); });
+    CHECK(rows.at(0).fileSize == there + 400'000);
+}
+
+TEST_CASE("A full disk is named, before the first byte and in the middle")
+{
+    Downloads downloads;
+    const fs::path folder = Downloads::Folder();
+    const auto make_disk = [&](const char* size, unsigned long flags) {
+        return mount("none", folder.c_str(), "tmpfs", flags, size) == 0;
+    };
+    fs::create_directories(folder);
+    if (!make_disk("size=499m", 0)) {
+        MESSAGE("skipped: only root can make a small disk");
+        return;
+    }
+    const std::shared_ptr<void> unmount(nullptr, [&](void*) { umount2(folder.c_str(), MNT_DETACH); });
+    downloads.files.Set({.cut_after = 300'000});
+    downloads.Add({Downloads::Task(1)});
+    CHECK(downloads.Stands(DownloadStatus::DiskFull));
+    for (const auto& [size, status] :
+         {std::pair{"size=501m", DownloadStatus::NetworkFailed}, {"size=1m", DownloadStatus::DiskFull}}) {
+        make_disk(size, MS_REMOUNT);
+        downloads.Do(&CDownloadScheduler::StartDownloadTask);
+        CHECK(downloads.Stands(status));
+        downloads.files.Set({});
+    }
+    make_disk("size=9m", MS_REMOUNT);
+    downloads.Do(&CDownloadScheduler::StartDownloadTask);
+    CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
+}
+
+TEST_CASE("Who goes first; a deleted task leaves no file, and the next one follows")
+{
+    Downloads downloads;
+    downloads.files.Set({.size = 400'000'000, .is_slow = true});
+    downloads.Add({Downloads::Task(1, DOWNLOAD_STATE_PAUSED), Downloads::Task(2),
+                   Downloads::Task(3, DOWNLOAD_STATE_DOWNLOADING), Downloads::Task(4, DOWNLOAD_STATE_WAITING)});
+    for (const int episode : {3, 4, 2}) {
+        const DownloadProgress* running = nullptr;
+        REQUIRE(downloads.WaitUntil([&](const auto& entries) {
+            for (const DownloadProgress& entry : entries)
+                running = entry.done > 0 ? &entry : running;
+            return running != nullptr;
+        }));
+        downloads.Do([&](CDownloadScheduler& scheduler) {
+            CHECK(running->task.sort == episode);
+            scheduler.DeleteDownloadTask(const_cast<DownloadProgress&>(*running));
+        });
+    }
+    Road::On(uthread::VIDEO_DOWNLOAD, [] {});
+    CHECK(fs::is_empty(Downloads::Folder()));
+    CHECK(downloads.Stands(DownloadStatus::Paused));
+
+    downloads.Do([&](auto&) { downloads.viewer.is_vip = false; });
+    downloads.Do(&CDownloadScheduler::StartDownloadTask);
+    CHECK(downloads.Stands(DownloadStatus::NeedsVip));
+}
+
+TEST_CASE("A file that two viewers have stays until the second deletes it")
+{
+    Downloads downloads;
+    DownloadTask mine = Downloads::Task(1, DOWNLOAD_STATE_FINISHED);
+    mine.localPath = Downloads::Folder() / "shared.mkv";
+    DownloadTask theirs = mine;
+    theirs.uid = "8";
+    fs::create_directories(Downloads::Folder());
+    std::ofstream(mine.localPath) << "film";
+    downloads.Add({mine, theirs});
+    for (const auto& [task, stays] : {std::pair{mine, true}, {theirs, false}}) {
+        downloads.Do([&task = task](auto&) { CHECK(download::DeleteTask(task)); });
+        CHECK(fs::exists(mine.localPath) == stays);
+    }
+}
+
+TEST_CASE("An address gives a file its extension and nothing else")
+{
+    const std::string name = download::MakeFileName(Downloads::Task(1), "https://a.b/c.mp4");
+    CHECK(name.size() == 32);
+    CHECK(download::MakeFileName(Downloads::Task(1), "https://a.b/c.mp4?t=1.5") == name + ".mp4");
+    for (const char* address : {"https://a.b/../../x?t", "https://a/c.d\\e?t", "https://a/c.\n?t", "https://a/c?t.x"})
+        CHECK(download::MakeFileName(Downloads::Task(1), address) == name);
+    for (const char* sign : {"", "abc", "0123456789012345678901234"})
+        CHECK(download::ReadAddress(std::string(R"({"code":"0000","data":{"m3u8":{"url":"AAAA/w=="},"newSign":")") +
+                                    sign + "\"}}")
+                  .empty());
+}

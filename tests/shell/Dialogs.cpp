@@ -83,6 +83,26 @@ TEST_CASE("A dialog that follows another keeps the window below covered, and goe
     });
 }
 
+TEST_CASE("The modal parent is enabled again although the child that it named is gone")
+{
+    OnUi([](const Shell& shell) {
+        struct Parent : CModalParentWindow {
+            HWND GetParentHWND() override { return child; }
+            void DisableForModal() override { ++disabled; }
+            void EnableAfterModal() override { --disabled; }
+            HWND child = nullptr;
+            int disabled = 0;
+        } parent;
+        parent.child = platform::CreateWindow({L"child"}, L"", WS_CHILD, 0, {0, 0, 9, 9}, shell.owner, nullptr);
+        auto* dialog = new Dialog;
+        CHECK(dialog->Open(shell.owner, {}, {.modal_parent = &parent}));
+        CHECK(parent.disabled == 1);
+        platform::DestroyWindow(parent.child);
+        dialog->End(0);
+        CHECK(parent.disabled == 0);
+    });
+}
+
 TEST_CASE("A dialog over a window that is gone is cancelled, and Esc answers a question with no")
 {
     OnUi([](const Shell& shell) {

@@ -32,7 +32,8 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
 
     cover_->SetWindow(GetHWND());
     if ((modal_parent_ = options.modal_parent)) {
-        modal_parent_window_ = modal_parent_->GetParentHWND();
+        // Not the child that it may name: the player replaces that of its picture with each episode.
+        modal_parent_window_ = platform::GetTopLevel(modal_parent_->GetParentHWND());
         modal_parent_->DisableForModal();
     }
     for (const wchar_t* button : {L"close", L"close_btn", L"wnd_close"}) {

@@ -72,7 +72,7 @@ int CModalWindow::EndModal()
 
 int CModalWindow::DoModal(CModalParentWindow* parent)
 {
-    const HWND parent_window = parent ? parent->GetParentHWND() : nullptr;
+    const HWND parent_window = parent ? platform::GetTopLevel(parent->GetParentHWND()) : nullptr;
     if (parent)
         parent->DisableForModal();
     platform::ShowWindow(GetHWND(), SW_SHOW);

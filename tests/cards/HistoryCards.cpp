@@ -127,9 +127,11 @@ TEST_CASE("A card's title gives way to its episode, and a group closes its gaps"
         today.items[0].contentTitle = std::string(80, 'W');
         today.items[1].category = 0;
         today.items[1].totalDuration = 0;
-        group->UpdateAlbums({279, 207}, 2);
+        group->UpdateAlbums({190, 140}, 2);
         group->SetCardData(today);
         CHistoryGridBox::ShowCardsInView(*list, 900);
+        const int in_small_letters = group->FindSubControl(L"title_text_2")->GetFixedWidth();
+        group->UpdateAlbums({279, 207}, 2);
         page.Layout();
 
         const auto cards = FindAll<CHistoryModuleAlbumBox>(*group);
@@ -137,6 +139,7 @@ TEST_CASE("A card's title gives way to its episode, and a group closes its gaps"
         const auto label = [&](int card, const wchar_t* name) { return cards[card]->FindSubControl<ui::Label>(name); };
         CHECK(label(0, L"title_text_2")->GetText() == L"(Episode 12)");
         CHECK(label(0, L"title_text_2")->GetPos().right <= cards[0]->GetPos().right);
+        CHECK(label(0, L"title_text_2")->GetFixedWidth() > in_small_letters);
         CHECK(label(0, L"desc_2")->GetText() == L"75%");
         CHECK(label(1, L"title_text_2")->GetText().empty());
         CHECK(label(1, L"desc_2")->GetText() == L"0%");

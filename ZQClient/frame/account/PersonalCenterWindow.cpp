@@ -32,6 +32,11 @@ constexpr char kPageName[] = "个人主页"; // in usage events
 constexpr std::uintptr_t kSyncTimer = 1;
 constexpr int kBetweenSyncs = 300'000;
 
+constexpr int kTabGap = 24;
+constexpr int kBesideTabs = 380; // the edit bar in its longest language, and the margin
+constexpr int kOneLine = 56;
+constexpr int kTwoLines = 96;
+
 template <class Window>
 CModuleWindow* New(IPersonalCenterWindow* owner)
 {
@@ -102,7 +107,8 @@ bool CPersonalCenterWindow::FindControls()
                                         },
                                     .select_all = [this] { return Shown() ? Shown()->SelectAll() : 0; },
                                     .delete_selected = [this] { OnDeleteBtnClicked(); }};
-    std::vector<SkinPart> parts{{L"clear_history", clear_history_}, {L"edit_tools", edit_tools_}};
+    std::vector<SkinPart> parts{
+        {L"clear_history", clear_history_}, {L"edit_tools", edit_tools_}, {L"tab_row", tab_row_}};
     for (int module = 0; module < kModuleCount; ++module)
         parts.emplace_back(kModules[module].tab, modules_[module].tab);
     return FindParts(GetRoot(), parts) && edit_bar_.Bind(GetRoot(), favourites) &&
@@ -260,6 +266,18 @@ LRESULT CPersonalCenterWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM
 }
 
 // ---- The tools
+
+// In a narrow window they stand under the tabs.
+LRESULT CPersonalCenterWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    if (client_) {
+        int needed = kBesideTabs;
+        for (const Module& module : modules_)
+            needed += module.tab->EstimateSize({}).cx + kTabGap;
+        tab_row_->SetFixedHeight(needed <= static_cast<int>(lParam & 0xFFFF) ? kOneLine : kTwoLines);
+    }
+    return WindowImplBase::OnSize(message, wParam, lParam, handled);
+}
 
 void CPersonalCenterWindow::OnClearHistoryClicked()
 {

@@ -41,6 +41,7 @@ public:
 protected:
     void InitWindow() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
 
 private:
     struct Module {
@@ -72,6 +73,7 @@ private:
     CPersonalCenterHeader header_;
     CEditBar edit_bar_;
     ui::Button* clear_history_ = nullptr;
+    ui::Control* tab_row_ = nullptr;
     ui::Control* edit_tools_ = nullptr;
     CWindowBox* client_ = nullptr; // none when the skin lacks something
 };

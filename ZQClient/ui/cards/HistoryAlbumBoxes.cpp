@@ -128,6 +128,7 @@ void CHistoryModuleAlbumBox::AttachClick(const ui::EventCallback& callback)
 void CHistoryModuleAlbumBox::ShowTexts()
 {
     name_->SetText(album_.title);
+    title_box_->SetToolTipText(album_.title); // it may be cut, and a screen reader finds no other text on the button
     const bool has_episodes = record_.episodeNo > 0 && record_.category != 0;
     episode_->SetTextId(has_episodes ? L"([STRID_EPISODE]" + std::to_wstring(record_.episodeNo) + L")" : L"");
     desc_->SetText(GetPercentage());
@@ -179,11 +180,11 @@ void CHistoryModuleAlbumBox::FitTitle()
         return;
     const auto measure = [](ui::Label& label) {
         bool again = false;
+        label.SetFixedWidth(ui::kAuto); // or its width of before would limit it
         return label.EstimateText({}, again).cx;
     };
     const int episode = measure(*episode_);
     episode_->SetFixedWidth(episode);
-    name_->SetFixedWidth(ui::kAuto);
     name_->SetFixedWidth(std::max(std::min(measure(*name_), width - episode - 1), 0));
 }
 
@@ -242,7 +243,7 @@ void CHSmallAlbumBox::SetHistoryData(const channel::AlbumStruct& album, const st
     if (!IsBuilt())
         return;
     album_ = album;
-    album_.sourceRecord = nullptr; // the caller's
+    album_.sourceRecord = nullptr;             // the caller's
     std::wstring episode = album.episodeLabel; // goes to the next line as a whole
     if (!episode.empty())
         std::replace(episode.begin() + 1, episode.end(), L' ', L'\u00A0');

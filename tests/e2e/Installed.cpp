@@ -7,7 +7,8 @@ TEST_CASE("The installed client runs by its name on the path, with nothing of th
     e2e::Viewer viewer;
     const e2e::Installation installation;
     const Path prefix = installation.Prefix();
-    for (const char* file : {"VemoClient", "VemoService", "Tindrel", "libutility.so", "libplayer.so"})
+    for (const char* file :
+         {"VemoClient", "VemoSimplePlayer", "VemoService", "Tindrel", "libutility.so", "libplayer.so"})
         CHECK_MESSAGE(is_regular_file(prefix / "lib/vemo" / file), std::string(file));
     CHECK(RunTool({"desktop-file-validate", prefix / "share/applications/vemo.desktop"}) == 0);
     CHECK(exists(prefix / "share/icons/hicolor/scalable/apps/vemo.svg"));

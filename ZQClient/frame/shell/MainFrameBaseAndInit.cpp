@@ -73,12 +73,6 @@ int FailedStarts()
 CMainFrameBaseAndInit::CMainFrameBaseAndInit() = default;
 CMainFrameBaseAndInit::~CMainFrameBaseAndInit() = default;
 
-bool CMainFrameBaseAndInit::IsNotThereYet(const char* operation)
-{
-    LOG(INFO) << "CMainFrame::" << operation << " is not there yet.";
-    return false;
-}
-
 // ---- The splash and what it waits for
 
 bool CMainFrameBaseAndInit::Start()

@@ -119,8 +119,6 @@ protected:
         control = GetRoot()->FindSubControl<Type>(name);
         return control != nullptr;
     }
-    // For what a later version brings: says so in the log and returns false.
-    static bool IsNotThereYet(const char* operation);
 
     // Small windows along an edge of the main window. Each is told how much room those before it have taken, places
     // itself and returns the room that it takes. The position is null when the main window has not changed.

@@ -72,6 +72,7 @@ TEST_CASE("A viewer registers, signs out and signs in again by keyboard; that la
         SignOut(viewer);
         CHECK(Says(viewer, "quick_login_account", "ida@example.org"));
         secrets.push_back(LastViewer().token);
+        REQUIRE(Goes(viewer, "tip")); // the page behind it has loaded, and its toast has left the keyboard alone
         viewer.screen.Key("Tab");
         viewer.screen.Key("Return"); // another account
         viewer.service.Spoil(R"({"path": "/user/auth/pc/login", "times": 1, "part": 0})");
@@ -105,7 +106,7 @@ TEST_CASE("The code on the screen signs in, also after it has expired; one click
     viewer.service.Spoil(R"({"path": "/user/pc/qrcode/state", "times": 1, "code": "A0412"})");
     std::string address;
     REQUIRE(WaitUntil([&] { return (address = viewer.ReadQrCode()) != expired; }, kPatience));
-    viewer.service.Visit(address + "&email=tor@example.org");
+    REQUIRE(viewer.ScanQrCode("&email=tor@example.org"));
     REQUIRE(GetsSignedIn(viewer));
     const std::string token = LastViewer().token;
 

@@ -41,7 +41,7 @@ void OpenModule(Viewer& viewer, const std::string& tab)
 {
     WaitForFirstPage(viewer);
     REQUIRE(GetsSignedIn(viewer));
-    Use(viewer, "main_history_btn");
+    REQUIRE(viewer.reader.Find("main_history_btn").Press()); // under the mouse its drop-down would ask for favourites
     Use(viewer, tab);
 }
 

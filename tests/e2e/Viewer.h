@@ -76,7 +76,6 @@ public:
     std::string Control(const std::string& what, const std::string& body = {});
     // For example {"path": "/home/pc/getHome", "delay": 2000, "times": 1}.
     void Spoil(const std::string& rule) { Control("weather", rule); }
-    void Visit(const std::string& address); // as a phone does that has read a code
     int CountRequests(const std::string& path);
     bool WaitForRequest(const std::string& path, int count = 1, int milliseconds = 10000);
 
@@ -96,13 +95,12 @@ public:
 
     // A control that shows, by its name in the layout; a real mouse click on its middle.
     bool Click(const std::string& control);
+    std::string ReadQrCode(); // on the screen; empty when none can be read in time
     // As a phone does: reads the QR code on the screen and opens its address, with more of a query behind it.
     bool ScanQrCode(const std::string& more = {});
     // The client's main window; none while there is none that can be seen.
     HWND MainWindow(int milliseconds = 20000);
     bool WaitUntilHidden(int milliseconds = 5000);
-    // What the QR code on the screen says to zbarimg; empty when none can be read in time.
-    std::string ReadQrCode(int milliseconds = 20000);
 };
 
 } // namespace e2e

@@ -285,9 +285,12 @@ void Window::OnClose()
         pressed_->SendEvent(EventType::ButtonUp);
     if (!scope.IsWindowGone())
         SetFocusControl(nullptr);
-    if (!scope.IsWindowGone())
-        if (const HWND owner = platform::GetOwner(hwnd_))
-            platform::SetFocus(owner);
+    if (scope.IsWindowGone())
+        return;
+    // A window that has got the keyboard meanwhile keeps it.
+    const HWND focus = platform::GetFocus();
+    if (const HWND owner = platform::GetOwner(hwnd_); owner && (!focus || platform::GetTopLevel(focus) == hwnd_))
+        platform::SetFocus(owner);
 }
 
 void Window::DeleteRemovedControls()

@@ -232,6 +232,7 @@ bool CMainFramePopWnd::ShowLoadingToast(bool show, std::function<void()> on_clos
         loading_toast_->close_callbacks.push_back(std::move(on_close));
         return true;
     }
+    const bool is_under_dialog = queue_.IsCovered(); // which keeps the keyboard
     if (!show || !ShowObscureCoverWindow(false))
         return false;
     const HWND owner = GetObscureCoverHwnd();
@@ -244,9 +245,10 @@ bool CMainFramePopWnd::ShowLoadingToast(bool show, std::function<void()> on_clos
         return false;
     }
     loading_toast_window_ = loading_toast_->GetHWND();
-    SetObscureCoverOwner(loading_toast_window_);
+    if (!is_under_dialog)
+        SetObscureCoverOwner(loading_toast_window_);
     loading_toast_->CenterWindow();
-    loading_toast_->ShowWindow();
+    loading_toast_->ShowWindow(true, !is_under_dialog);
     return true;
 }
 

@@ -1,7 +1,9 @@
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/ModalParentWindow.h"
 #include "ZQClient/core/PlayerInterface.h"
@@ -56,6 +58,13 @@ void BaseCollectCheckBox::ShowSignedOut()
     SetVisible(shows_when_signed_out_);
     if (!shows_when_signed_out_)
         return;
+    // It may be a favourite of whoever signs in.
+    if (!std::exchange(waits_for_viewer_, true))
+        CEventBus::Instance().AddListener(EVENT_ID_LOGIN_SUCCEEDED, ToWeakCallback([this](void*) {
+                                              if (user_id_ != CurrentUser())
+                                                  RefreshCollectState();
+                                              return true;
+                                          }));
     ui::CheckBox::Selected(false);
     SetEnabled(true);
     if (restyles_)

@@ -40,6 +40,7 @@ private:
     int category_ = -1;
     std::uint64_t user_id_ = 0; // signed in when the state was set
     bool restyles_;
+    bool waits_for_viewer_ = false;
     bool shows_when_signed_out_ = false;
     ui::Window* login_parent_ = nullptr;
 };

@@ -160,13 +160,6 @@ std::string Service::Control(const std::string& what, const std::string& body)
     return body.empty() ? http.Get(url, {}, log, error).body : http.Post(url, {}, body, log, error);
 }
 
-void Service::Visit(const std::string& address)
-{
-    std::string log;
-    std::string error;
-    utility::net::CHttpClient().Get(address, {}, log, error);
-}
-
 int Service::CountRequests(const std::string& path)
 {
     boost::system::error_code error;
@@ -193,7 +186,7 @@ bool Viewer::Click(const std::string& control)
     return true;
 }
 
-bool Viewer::ScanQrCode(const std::string& more)
+std::string Viewer::ReadQrCode()
 {
     const fs::path picture = UserFolder("XDG_RUNTIME_DIR", "screen.png");
     const fs::path text = UserFolder("XDG_RUNTIME_DIR", "screen.txt");
@@ -201,12 +194,18 @@ bool Viewer::ScanQrCode(const std::string& more)
         "zbarimg --quiet --raw --nodbus -Sdisable -Sqrcode.enable " + picture.string() + " > " + text.string();
     const auto is_read = [&] { return screen.Look().Save(picture), std::system(command.c_str()) == 0; };
     if (!WaitUntil(is_read, 20000))
-        return false;
+        return {};
     std::string address;
     std::ifstream(text) >> address;
+    return address;
+}
+
+bool Viewer::ScanQrCode(const std::string& more)
+{
+    const std::string address = ReadQrCode();
     std::string log;
     std::string error;
-    return !utility::net::CHttpClient().Get(address + more, {}, log, error).body.empty();
+    return !address.empty() && !utility::net::CHttpClient().Get(address + more, {}, log, error).body.empty();
 }
 
 HWND Viewer::MainWindow(int milliseconds)
@@ -221,26 +220,6 @@ HWND Viewer::MainWindow(int milliseconds)
 bool Viewer::WaitUntilHidden(int milliseconds)
 {
     return WaitUntil([this] { return !reader.Find("main_close_btn", 0); }, milliseconds);
-}
-
-std::string Viewer::ReadQrCode(int milliseconds)
-{
-    const fs::path picture = UserFolder("XDG_CACHE_HOME", "screen.png");
-    const fs::path result = UserFolder("XDG_CACHE_HOME", "screen.txt");
-    const std::string command = "zbarimg --quiet --raw --nodbus -Sdisable -Sqrcode.enable '" + picture.string() +
-                                "' >'" + result.string() + "'";
-    fs::create_directories(picture.parent_path());
-    std::string text;
-    WaitUntil(
-        [&] {
-            screen.Look().Save(picture);
-            std::ifstream lines;
-            if (std::system(command.c_str()) == 0)
-                lines.open(result);
-            return static_cast<bool>(std::getline(lines, text));
-        },
-        milliseconds);
-    return text;
 }
 
 } // namespace e2e

@@ -201,10 +201,10 @@ void CLoginWindow::SetQuickLoginPoster()
     CMainInterface* main = GetMainInterface();
     ui::Control* poster = nullptr;
     ui::Control* stand_by = nullptr;
-    if (!main || main->GetHotSearchList().empty() || !quick_login_page_->IsVisible() ||
-        !FindParts(GetRoot(), {{L"quick_login_poster", poster}, {L"quick_login_default_poster_image", stand_by}}) ||
-        !stand_by->IsOwnVisible())
+    if (has_chosen_poster_ || !main || main->GetHotSearchList().empty() || !quick_login_page_->IsVisible() ||
+        !FindParts(GetRoot(), {{L"quick_login_poster", poster}, {L"quick_login_default_poster_image", stand_by}}))
         return;
+    has_chosen_poster_ = true;
     const auto& titles = main->GetHotSearchList();
     const std::string& url = titles[std::random_device()() % titles.size()].coverVerticalUrl;
     poster_.Load(url + BuildImageThumbnailSuffix("jpg", 700, 908), PictureCachePath(url, "QL_"),

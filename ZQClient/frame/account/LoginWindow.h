@@ -86,6 +86,7 @@ private:
     login::SavedUserInfo last_user_;
     CHeadImage head_;
     CWantedPicture poster_;
+    bool has_chosen_poster_ = false;
     CLoginQrCode qr_code_;
 
     std::unique_ptr<CWindowCover> loading_cover_;

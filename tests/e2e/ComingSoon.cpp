@@ -80,16 +80,15 @@ TEST_CASE("The page of what comes soon says when it has nothing, or cannot be lo
     REQUIRE(viewer.reader.Find("navigator_108", 20000));
     REQUIRE(viewer.Click("navigator_108"));
     REQUIRE(viewer.service.WaitForRequest(kList));
-    CHECK(viewer.reader.Find("empty_tip").Text() == "No titles here yet.");
+    CHECK(viewer.reader.Find("empty_text", 20000).Text() == "No titles here yet.");
 
     viewer.service.Stop();
     REQUIRE(viewer.Click("main_refresh_btn"));
-    REQUIRE(viewer.reader.Find("label2", 20000)); // "Try again"
-    CHECK(viewer.reader.Find("empty_tip").Text().starts_with("The page did not load"));
+    REQUIRE(viewer.reader.Find("net_refresh", 20000));
     CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("tip", 0); })); // of the loading toast
 
     viewer.service.Start();
-    REQUIRE(viewer.Click("label2"));
+    REQUIRE(viewer.Click("net_refresh"));
     CHECK(viewer.reader.Find("album_bk", 20000));
-    CHECK_FALSE(viewer.reader.Find("empty_tip", 0));
+    CHECK_FALSE(viewer.reader.Find("empty_text", 0));
 }

@@ -265,9 +265,8 @@ void CPreviewDramaBase::RetryPreviewDrama(bool manual)
     cover_->ShowLoading(true);
     if (request_.content.id == 0)
         return StartPlaying();
-    CLoginInterface* login = GetLoginInterface();
     CDataCenter::GetInstance().RequestSimplePlayInfo(
-        login ? login->GetToken() : std::string(), request_.content.category, std::to_string(request_.content.id),
+        GetViewerToken(), request_.content.category, std::to_string(request_.content.id),
         new_address_.ToWeakCallback([this](const std::string& answer) { OnDramaRePlayDataResponse(answer); }));
 }
 

@@ -122,9 +122,8 @@ void CHoverPopAlbumBox::SetPlayButton()
 void CHoverPopAlbumBox::RequestPreviewInfo()
 {
     request_.Cancel(); // an answer about the album before
-    CLoginInterface* login = GetLoginInterface();
     CDataCenter::GetInstance().RequestSimplePlayInfo(
-        login ? login->GetToken() : std::string(), album_.category, std::to_string(album_.id),
+        GetViewerToken(), album_.category, std::to_string(album_.id),
         request_.ToWeakCallback([this](const std::string& answer) { OnSimplePlayInfo(answer); }));
 }
 

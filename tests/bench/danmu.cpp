@@ -40,16 +40,13 @@ int main()
     const e2e::Film film = e2e::ClickFirstPoster(viewer);
     if (film.id.empty() || !e2e::WaitForPicture(viewer, film))
         return 1;
-    const auto click = [&](const char* control) {
-        viewer.screen.MoveMouse({900, 600});
-        return viewer.Click(control) && (viewer.screen.MoveMouse({900, 700}), true);
-    };
+    const auto click = [&](const char* control) { return e2e::ClickInPlayer(viewer, control); };
     if (!click("hide_side_bar_btn"))
         return 1;
     viewer.screen.Key("Right"); // the picture is full of them there
     const double with = Processor(client.Id());
     if (!click("danmu_ctrl") || !click("danmu_ctrl") ||
-        !e2e::WaitUntil([&] { return viewer.reader.FindNow("danmu_ctrl").Name() == "Bullet comments: off"; }))
+        !e2e::WaitUntil([&] { return viewer.reader.FindNow("danmu_ctrl").Description() == "Bullet comments: off"; }))
         return 1;
     bench::Print("danmu_cpu_percent", with - Processor(client.Id()), "%");
 }

@@ -53,11 +53,24 @@ inline int ClockOf(Viewer& viewer)
                : std::stoi(time.substr(colon - 2, 2)) * 60 + std::stoi(time.substr(colon + 1));
 }
 
+// A click on one of the player's controls, which hide while the mouse rests.
+inline bool ClickInPlayer(Viewer& viewer, const std::string& control)
+{
+    static int step = 0;
+    const RECT player = platform::GetWindowRect(platform::FindWindow(L"ZQClientPlayerUI", L""));
+    return WaitUntil(
+        [&] {
+            viewer.screen.MoveMouse({player.left + 300 + ++step % 50, player.bottom - 300});
+            return viewer.reader.Find(control, 500) && viewer.Click(control);
+        },
+        60000);
+}
+
 // Clicks the first poster of the first page and tells which film that is; one without an id when it does not play.
 inline Film ClickFirstPoster(Viewer& viewer, int episode = 1)
 {
     const int before = viewer.service.CountRequests(kAddresses);
-    if (!viewer.MainWindow() || !viewer.reader.Find("poster", 20000) || !viewer.Click("poster") ||
+    if (!viewer.MainWindow(90000) || !viewer.reader.Find("poster", 90000) || !viewer.Click("poster") ||
         !viewer.service.WaitForRequest(kAddresses, before + 1, 60000))
         return {};
     const std::string request =

@@ -29,9 +29,8 @@ struct Cover {
         window->SetVolume(70);
         platform::ShowWindow(window->GetHWND(), SW_SHOW);
         platform::SetFocus(window->GetHWND());
-        const std::uint32_t ground = 0x141516;
-        desktop::WaitUntil([&] { return screen.Look().At(kPlace.left + 2, kPlace.top + 2) != ground; });
-        desktop::RunFor(500);
+        // It is there when it feels the mouse.
+        desktop::WaitUntil([&] { return Point(L"play_ctrl") && Find(L"play_ctrl")->GetState() == ui::kHot; }, 60000);
     }
     ~Cover()
     {
@@ -51,6 +50,14 @@ struct Cover {
         platform::SendMessage(window->GetHWND(), WM_SHOWWINDOW, 1, 0);
         window->Paint();
     }
+    bool Point(const wchar_t* name) // always true; each time the mouse moves a little
+    {
+        Wake();
+        const POINT place = At(name);
+        screen.MoveMouse({place.x, place.y + ++moves % 2});
+        desktop::RunFor(50);
+        return true;
+    }
     std::string Click(const wchar_t* name, double x = 0.5)
     {
         player->Take();
@@ -68,6 +75,7 @@ struct Cover {
     }
 
     desktop::Desktop& screen;
+    int moves = 0;
     FakePlayer* player;
     CPlayerSimplifiedCoverWindow* window;
 };
@@ -135,11 +143,11 @@ TEST_CASE("The seek bar shows the time under the mouse and seeks when it is let 
         Cover cover(page);
         const auto* time = dynamic_cast<const ui::Label*>(cover.Find(L"time_now"));
         CHECK(time->GetText() == L"02:00");
-        cover.screen.MoveMouse(cover.At(L"seek_bar", 0.5));
-        CHECK(desktop::WaitUntil([&] { return cover.Find(L"seek_time")->IsVisible(); }));
+        CHECK(desktop::WaitUntil([&] { return cover.Point(L"seek_bar") && cover.Find(L"seek_time")->IsVisible(); }));
         CHECK(cover.Click(L"seek_bar", 0.5) == "seek 300");
 
         cover.player->Take();
+        cover.Wake();
         cover.screen.MoveMouse(cover.At(L"seek_bar", 0.25));
         cover.screen.Press();
         cover.screen.MoveMouse(cover.At(L"seek_bar", 0.75));

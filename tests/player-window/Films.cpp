@@ -30,7 +30,7 @@ TEST_CASE("another quality takes over without a gap")
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop& screen, StandIn& service) {
         // Made beforehand: a second stream that is late takes over with a gap.
         for (const std::string quality : {"QUIBO_LD", "QUIBO_SD"})
-            service.Ask("GET", "/films/lantern-tide/1." + quality + ".mkv", {}, {{"Range", "bytes=0-4000000"}});
+            service.Ask("GET", "/films/lantern-tide/1." + quality + ".mkv", {}, {{"Range", "bytes=0-2400000"}});
         REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
         REQUIRE(Theatre::Plays(player));
         const std::uint32_t ribbon = RibbonOf(service, 1);

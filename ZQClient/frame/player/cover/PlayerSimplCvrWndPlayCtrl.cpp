@@ -279,6 +279,7 @@ LRESULT CPlayerSimplCvrWndPlayCtrl::HandleMessage(UINT message, WPARAM wParam, L
         EndFastPlay();
         break;
     case WM_LBUTTONUP: {
+        WakeBars(); // a mouse that only clicks has not come to rest
         // The focus is for the keyboard: the space key after a click is for the film, not for the button again.
         const nbase::WeakFlag alive = GetWeakFlag();
         const LRESULT result = CPlayerSimplCvrWndBaseAndInit::HandleMessage(message, wParam, lParam);

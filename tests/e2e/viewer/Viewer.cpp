@@ -43,6 +43,7 @@ desktop::Desktop& TheDesktop()
     static desktop::Desktop screen(desktop::Kind::Full, {1920, 1080});
     for (const char* variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
         fs::remove_all(UserFolder(variable, "vemo"));
+    fs::remove(UserFolder("XDG_DATA_HOME", "vemo-standin") / "state.json"); // what the test before has bought
     return screen;
 }
 

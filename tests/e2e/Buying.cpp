@@ -14,16 +14,16 @@ TEST_CASE("A refused order and a failed payment say so, and leave the choice as 
     Choose(viewer, "payment_box", 2);
 
     Spoil(viewer, kOrders, R"("times": 1, "body": "{\"code\": \"A0440\", \"msg\": \"Sold out\"}")");
-    REQUIRE(Use(viewer, "pay_btn"));
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     REQUIRE(Says(viewer, "toast_tip", "Sold out"));
     REQUIRE(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, 30000));
     CHECK(viewer.service.CountRequests(kOrders) == 2);
     CHECK(LastBody(viewer, kOrders).at("payMethod") == "transfer");
 
     PayByCode(viewer, "&fail=1");
-    REQUIRE(Says(viewer, "toast_tip", "The payment did not", 60000));
+    REQUIRE(Says(viewer, "toast_tip", "The payment did not"));
     REQUIRE(viewer.service.WaitForRequest(kGoods, 2));
-    REQUIRE(IsGone(viewer, "tip"));
+    REQUIRE(Goes(viewer, "tip"));
     CHECK(Says(viewer, "pay_btn_price", "2.49"));
     CHECK(Says(viewer, "detail_payment_desc", "Transfer"));
     CHECK(Says(viewer, "vip_time", "No VIP"));
@@ -35,7 +35,7 @@ TEST_CASE("A code adds its days, and a wrong one says why not")
     SignIn(viewer);
     Client client;
     AskForPurchase(viewer);
-    REQUIRE(Use(viewer, "membership_code_btn"));
+    REQUIRE(ClickWhenFree(viewer, "membership_code_btn"));
     REQUIRE(viewer.reader.Find("code_edit", 20000));
     viewer.screen.Type(L"NOTHING");
     viewer.screen.Key("Return");
@@ -43,7 +43,7 @@ TEST_CASE("A code adds its days, and a wrong one says why not")
 
     viewer.screen.Key("Control+a");
     viewer.screen.Type(L"VEMO-30-GIFT");
-    REQUIRE(Use(viewer, "redeem_btn"));
+    REQUIRE(ClickWhenFree(viewer, "redeem_btn"));
     CHECK(Says(viewer, "toast_tip", "Days of VIP added: 30"));
     CHECK(Says(viewer, "vip_time", "20"));
 }
@@ -56,7 +56,7 @@ TEST_CASE("A subscription is paid, and ends when the service has agreed and only
     SignIn(viewer);
     Client client;
     AskForPurchase(viewer);
-    REQUIRE(Use(viewer, "pay_btn"));
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     PayByCode(viewer);
     viewer.screen.Key("Escape"); // without waiting for the client to learn it
     REQUIRE(Says(viewer, "vip_time", "20"));
@@ -64,23 +64,23 @@ TEST_CASE("A subscription is paid, and ends when the service has agreed and only
 
     // A refusal is not an empty list.
     Spoil(viewer, list, R"("times": 1, "code": "B0001")");
-    REQUIRE(Use(viewer, "manage_subscription_btn"));
+    REQUIRE(ClickWhenFree(viewer, "manage_subscription_btn"));
     REQUIRE(Says(viewer, "toast_tip", "No connection"));
-    REQUIRE(IsGone(viewer, "toast_tip"));
-    REQUIRE(Use(viewer, "manage_subscription_btn"));
+    REQUIRE(Goes(viewer, "toast_tip"));
+    REQUIRE(ClickWhenFree(viewer, "manage_subscription_btn"));
     REQUIRE(Says(viewer, "billing_date", "Next payment on 20"));
 
-    const auto stop = [&] { REQUIRE((Use(viewer, "cancel") && Use(viewer, "confirm"))); };
+    const auto stop = [&] { REQUIRE((ClickWhenFree(viewer, "cancel") && ClickWhenFree(viewer, "confirm"))); };
     Spoil(viewer, cancel, R"("times": 1, "body": "{\"code\": \"B0001\", \"msg\": \"\"}")");
     stop();
     REQUIRE(Says(viewer, "toast_tip", "No connection"));
     CHECK(viewer.reader.Find("billing_date"));
-    REQUIRE(IsGone(viewer, "toast_tip"));
+    REQUIRE(Goes(viewer, "toast_tip"));
 
     Spoil(viewer, cancel, R"("times": 1, "body": "{\"code\": \"00000\"}")");
     Spoil(viewer, list, R"("part": 0)");
     stop();
     CHECK(Says(viewer, "toast_tip", "Renewal stopped"));
-    CHECK(IsGone(viewer, "billing_date"));
+    CHECK(Goes(viewer, "billing_date"));
     CHECK(LastBody(viewer, cancel).at("signNo").as_string().starts_with("SVO"));
 }

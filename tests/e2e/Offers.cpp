@@ -17,19 +17,19 @@ TEST_CASE("Who leaves the purchase gets an offer at the price that is then order
     AskForPurchase(viewer);
 
     REQUIRE(Says(viewer, "pay_btn_price", "6.99"));
-    REQUIRE(Use(viewer, "wnd_close"));
-    REQUIRE(Use(viewer, "buy_now_btn"));
+    REQUIRE(ClickWhenFree(viewer, "wnd_close"));
+    REQUIRE(ClickWhenFree(viewer, "buy_now_btn"));
     REQUIRE(Says(viewer, "pay_btn_price", "3.49"));
-    REQUIRE(Use(viewer, "pay_btn"));
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     REQUIRE(viewer.reader.Find("qr_image", 20000));
     CHECK(LastBody(viewer, kOrders).at("price") == 349);
-    REQUIRE(Use(viewer, "close_btn"));
+    REQUIRE(ClickWhenFree(viewer, "close_btn"));
 
-    REQUIRE(IsGone(viewer, "qr_image"));
-    REQUIRE(Use(viewer, "wnd_close"));
+    REQUIRE(Goes(viewer, "qr_image"));
+    REQUIRE(ClickWhenFree(viewer, "wnd_close"));
     REQUIRE(viewer.reader.Find("return_btn", 20000));
-    REQUIRE(Use(viewer, "close_btn"));
-    REQUIRE(IsGone(viewer, "pay_btn"));
+    REQUIRE(ClickWhenFree(viewer, "close_btn"));
+    REQUIRE(Goes(viewer, "pay_btn"));
     AskForPurchase(viewer);
     CHECK(viewer.reader.Find("pay_btn", 20000));
 }
@@ -41,13 +41,13 @@ TEST_CASE("Who wants to pay without being signed in signs in, and goes on with w
     AskForPurchase(viewer);
     Choose(viewer, "goods_list", 2);
     REQUIRE(Says(viewer, "pay_btn_price", "17.99"));
-    REQUIRE(Use(viewer, "pay_btn"));
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     REQUIRE(viewer.ScanQrCode());
     REQUIRE(Says(viewer, "nick_name", "Mira"));
     REQUIRE(viewer.service.WaitForRequest(kGoods, 2));
     CHECK(viewer.service.CountRequests(kOrders) == 0);
 
-    REQUIRE(Use(viewer, "pay_btn"));
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     REQUIRE(viewer.service.WaitForRequest(kOrders));
     CHECK(LastBody(viewer, kOrders).at("price") == 1799);
 }
@@ -64,20 +64,20 @@ TEST_CASE("A membership that has ended is recalled by a pop-up, then by a banner
         CHECK(!viewer.reader.Find("main_tip", 0));
         CHECK(viewer.service.CountRequests(news) == 1); // and it gives way
         CHECK(!viewer.reader.Find("open_vip", 0));
-        REQUIRE(Use(viewer, "open_vip_btn"));
+        REQUIRE(ClickWhenFree(viewer, "open_vip_btn"));
         CHECK(Says(viewer, "vip_time", "Ended"));
     }
     {
         Client client;
         REQUIRE(viewer.reader.Find("main_tip", 40000));
         REQUIRE(Says(viewer, "price", "49.99"));
-        REQUIRE(Use(viewer, "open_vip"));
+        REQUIRE(ClickWhenFree(viewer, "open_vip"));
         CHECK(Says(viewer, "pay_btn_price", "49.99"));
     }
     Client client;
     REQUIRE(viewer.reader.Find("main_tip", 40000));
     CHECK(!viewer.service.WaitForRequest(news, 3, 6000));
-    REQUIRE(Use(viewer, "open_vip_btn"));
+    REQUIRE(ClickWhenFree(viewer, "open_vip_btn"));
     CHECK(Says(viewer, "pay_btn_price", "6.99"));
-    CHECK(IsGone(viewer, "main_tip"));
+    CHECK(Goes(viewer, "main_tip"));
 }

@@ -3,7 +3,8 @@
 #include <boost/json.hpp>
 #include <doctest/doctest.h>
 
-#include "tests/e2e/Viewer.h"
+#include "tests/e2e/AccountSteps.h"
+#include "tests/e2e/Films.h"
 
 // The steps of a viewer who buys membership.
 namespace e2e {
@@ -12,20 +13,10 @@ inline constexpr const char* kGoods = "/commodity/pc/market/vip/goods/list";
 inline constexpr const char* kOrders = "/order/h5/vip/aggregation/prePay";
 inline constexpr const char* kPolls = "/order/h5/vip/user/deliverStatus";
 
-inline bool Says(Viewer& viewer, const std::string& control, const std::string& beginning, int milliseconds = 20000)
-{
-    return WaitUntil([&] { return viewer.reader.Find(control, 0).Text().starts_with(beginning); }, milliseconds);
-}
-
-inline bool IsGone(Viewer& viewer, const std::string& control)
-{
-    return WaitUntil([&] { return !viewer.reader.Find(control, 0); }, 20000);
-}
-
 // Once it is there and nothing is being loaded over it.
-inline bool Use(Viewer& viewer, const std::string& control)
+inline bool ClickWhenFree(Viewer& viewer, const std::string& control)
 {
-    return viewer.reader.Find(control, 20000) && IsGone(viewer, "tip") && viewer.Click(control);
+    return Comes(viewer, control) && Goes(viewer, "tip") && viewer.Click(control);
 }
 
 inline void Spoil(Viewer& viewer, const std::string& path, const std::string& effects)
@@ -57,6 +48,25 @@ inline void PayByCode(Viewer& viewer, const std::string& more = {})
 {
     REQUIRE(viewer.reader.Find("qr_image", 20000));
     REQUIRE(viewer.ScanQrCode(more));
+}
+
+// An episode for members, of which the first part is free.
+inline Film BeginTrial(Viewer& viewer)
+{
+    const Film first = ClickFirstPoster(viewer);
+    REQUIRE(WaitForPicture(viewer, first));
+    for (desktop::Element button : viewer.reader.Find("selector_episode_list").Children())
+        if (button.Text() == "11")
+            button.Press();
+    const Film paid = FilmOf(viewer, first.id, 11);
+    REQUIRE(WaitForPicture(viewer, paid));
+    return paid;
+}
+
+inline bool PlaysOn(Viewer& viewer)
+{
+    const int before = ClockOf(viewer);
+    return WaitUntil([&] { return ClockOf(viewer) > before + 1; }, 30000);
 }
 
 } // namespace e2e

@@ -48,7 +48,7 @@ private:
     ui::Button* open_vip_ = nullptr;
     ui::HBox* vip_box_ = nullptr;
     ui::HBox* login_min_box_ = nullptr;
-    ui::ButtonBox* login_min_ = nullptr;
+    ui::Button* login_min_ = nullptr;
     ui::HBox* login_box_ = nullptr;
     ui::Button* login_ = nullptr;
     ui::HBox* offer_ = nullptr;

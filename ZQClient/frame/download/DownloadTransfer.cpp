@@ -13,8 +13,7 @@ using namespace utility::net;
 
 namespace {
 
-constexpr char kReferrer[] = "https://client.vemo.invalid/"; // nothing is asked of it
-constexpr std::uint64_t kBetweenReports = 200;               // milliseconds
+constexpr std::uint64_t kBetweenReports = 200; // milliseconds
 constexpr std::uint32_t kDiskFull = 112;
 
 } // namespace
@@ -89,8 +88,8 @@ CDownloadTransfer::CDownloadTransfer(const channel::DownloadTask& task, OnProgre
     // Bytes of which neither tag nor size was noted may be those of another file.
     const bool can_resume = task.fileSize > 0 || !task.etag.empty();
     CDataCenter::GetInstance().DownloadVideoFile(task.downloadUrl, download::PartialFile(task),
-                                                 can_resume ? CDataCenter::kFromEndOfFile : 0, report, kReferrer,
-                                                 task.etag);
+                                                 can_resume ? CDataCenter::kFromEndOfFile : 0, report,
+                                                 kDownloadReferrer, task.etag);
     nbase::PostTaskToThread(uthread::VIDEO_DOWNLOAD,
                             [shared = shared_] { shared->TellUi([](Shared& self) { self.on_end(self.end); }); });
 }

@@ -1,13 +1,8 @@
 // Scrolling a channel page of twenty rows at 1600 x 900.
 
-#include <cairo.h>
-
-#include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <vector>
 
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/http/PictureLoader.h"
@@ -15,11 +10,11 @@
 #include "ZQClient/ui/cards/HCacheCardBox.h"
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "platform/window/Window.h"
+#include "tests/bench/Scrolling.h"
 #include "tests/desktop/Desktop.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
-#include "utility/String.h"
 
 using utility::fs::FileSystem;
 
@@ -27,22 +22,6 @@ namespace {
 
 constexpr int kRows = 20;
 constexpr int kCards = 12;
-
-// A poster as the picture server sends it.
-void DrawPoster(std::uint64_t number, const std::wstring& file)
-{
-    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, 382, 534);
-    cairo_t* cairo = cairo_create(surface);
-    cairo_pattern_t* sky = cairo_pattern_create_linear(0, 0, 382, 534);
-    cairo_pattern_add_color_stop_rgb(sky, 0, (number % 7) / 7.0, (number % 11) / 11.0, 0.6);
-    cairo_pattern_add_color_stop_rgb(sky, 1, 0.1, (number % 5) / 5.0, (number % 3) / 3.0);
-    cairo_set_source(cairo, sky);
-    cairo_paint(cairo);
-    cairo_surface_write_to_png(surface, utility::string::ws2s(file).c_str());
-    cairo_pattern_destroy(sky);
-    cairo_destroy(cairo);
-    cairo_surface_destroy(surface);
-}
 
 // Its pictures lie in the cache already.
 channel::ChannelPageStruct MakePage()
@@ -60,7 +39,7 @@ channel::ChannelPageStruct MakePage()
             album.title = L"A film with a long name " + std::to_wstring(album.id);
             album.score = 8.5F;
             album.imageUrl = "https://pictures/" + std::to_string(album.id) + ".png";
-            DrawPoster(album.id, PictureCachePath(album.imageUrl));
+            bench::DrawPoster(album.id, PictureCachePath(album.imageUrl));
             section.recommendContentVOList.push_back(album);
         }
         page.recommendItems.push_back(section);
@@ -88,19 +67,7 @@ int main()
         static_cast<CHCacheCardBox*>(row)->LayoutCards({190, 301}, 7);
     desktop::RunFor(2000);
 
-    // There and back, as a wheel moves it.
-    std::vector<double> frames;
-    for (const int step : {60, -60})
-        for (int i = 0; i < 130; ++i) {
-            const auto start = std::chrono::steady_clock::now();
-            list->SetScrollPosY(list->GetScrollPos().cy + step);
-            window->Paint();
-            frames.push_back(
-                std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-            desktop::RunFor(8);
-        }
-    std::sort(frames.begin(), frames.end());
-    std::printf("page_scroll_p95_ms %.2f ms\n", frames[frames.size() * 95 / 100]);
+    std::printf("page_scroll_p95_ms %.2f ms\n", bench::MeasureScrolling(*list, 130));
     std::fflush(stdout);
     std::filesystem::remove_all(home);
     std::_Exit(0); // the worker threads never end

@@ -49,8 +49,3 @@ CPageWindow* MakePageWindow(const channel::ChannelNavigatorStruct& item)
     const PageMaker* maker = FindMaker(item.redirectContentType);
     return maker ? maker->make(item) : nullptr;
 }
-
-bool HasPageWindow(const std::string& content_type)
-{
-    return FindMaker(content_type) != nullptr;
-}

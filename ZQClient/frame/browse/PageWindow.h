@@ -29,7 +29,6 @@ public:
 
 // What the channel leads to says which page it has; none for an ordinary channel, whose page is a list of rows.
 CPageWindow* MakePageWindow(const channel::ChannelNavigatorStruct& item);
-bool HasPageWindow(const std::string& content_type);
 
 inline constexpr char kFollowingContent[] = "FOLLOWING";
 inline constexpr char kCategoryContent[] = "ALL_CATEGORY"; // the client's own word

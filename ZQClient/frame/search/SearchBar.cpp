@@ -66,7 +66,7 @@ CSearchBar::CSearchBar(ui::Control& frame, ui::RichEdit& edit, ui::Control& butt
     on(edit, EventType::Return, [this] { OnSearchSubmit(); });
     on(button, EventType::Click, [this] { OnSearchSubmit(); });
     on(edit, EventType::Click, [this] {
-        if (hot_and_history_ && !platform::IsWindowVisible(hot_and_history_->GetHWND()))
+        if (!hot_and_history_ || !platform::IsWindowVisible(hot_and_history_->GetHWND()))
             ShowSearchHotAndHistoryWindow();
     });
 }

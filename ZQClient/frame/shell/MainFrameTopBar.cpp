@@ -29,7 +29,7 @@ bool CMainFrameTopBar::InitControls()
     for (ui::Control* button : {main_history_btn_, main_download_btn_, download_app_btn_, main_language_btn_})
         AttachNetGate(button, EventType::Click);
     AttachNetGate(main_search_btn_, EventType::Click);
-    for (const EventType type : {EventType::SetFocus, EventType::Return, EventType::TextChange})
+    for (const EventType type : {EventType::SetFocus, EventType::Click, EventType::Return, EventType::TextChange})
         AttachNetGate(main_search_edit_, type);
     search_ = std::make_unique<CSearchBar>(*main_search_edit_->GetParent(), *main_search_edit_, *main_search_btn_,
                                            [this] { ShowChannelPage(SEARCH_PAGE_ID); });
@@ -70,6 +70,11 @@ void CMainFrameTopBar::InitWnd_NeedNet()
 
 LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    // In a narrow window the search box needs the room of the language's name.
+    constexpr int kNarrow = 1120;
+    if (message == WM_SIZE && main_language_btn_)
+        main_language_btn_->SetFixedWidth((lParam & 0xFFFF) < kNarrow ? main_language_btn_->GetFixedHeight()
+                                                                      : ui::kAuto);
     if (search_ && search_->HandleMessage(message, wParam))
         return 0;
     return CMainFrameChannel::HandleMessage(message, wParam, lParam);

@@ -1,0 +1,103 @@
+#include <doctest/doctest.h>
+
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/ui/cards/CardGridBox.h"
+#include "ZQClient/ui/cards/SearchAlbumBox.h"
+#include "tests/cards/CardPage.h"
+#include "tests/support/Player.h"
+
+TEST_CASE("The keyword is marked in a name, whatever its letter case")
+{
+    const struct {
+        const wchar_t* name;
+        const wchar_t* keyword;
+        const wchar_t* marked;
+    } cases[] = {
+        {L"Lantern Tide", L"TIDE", L"Lantern [Tide]"},
+        {L"Tin Tide", L"t", L"[T]in [T]ide"},
+        {L"Соль и Море", L"море", L"Соль и [Море]"},
+        {L"Straße İris", L"iris", L"Straße [İris]"},
+        {L"地下九盏灯", L"九盏", L"地下[九盏]灯"},
+        {L"aaa", L"aa", L"[aa]a"},
+        {L"Tide", L"", L"Tide"},
+        {L"Tide", L"Tides", L"Tide"},
+    };
+    for (const auto& [name, keyword, marked] : cases) {
+        std::wstring text;
+        for (const auto& segment : CSearchAlbumBox::SplitHighlightSegments(name, keyword))
+            text += segment.is_marked ? L"[" + segment.text + L"]" : segment.text;
+        CHECK(text == marked);
+    }
+}
+
+TEST_CASE("Only the episode watched last goes on where the viewer stopped")
+{
+    static std::string played;
+    class Player : public EmptyPlayer {
+        bool PlayEpisodeOfDrama(const std::string& id, int, int episode, const std::string&, const PlaySourceInfo&,
+                                int start, float, const std::string& definition) override
+        {
+            played = id + " " + std::to_string(episode) + " at " + std::to_string(start) + " " + definition;
+            return true;
+        }
+    };
+    CardPage::Run([](CardPage& page) {
+        static auto& player = *new Player;
+        CInterfaceComponent::GetInstance().Register("player", &player);
+        channel::HistoryAlbumStruct watched;
+        watched.contentId = "5000000000";
+        watched.episodeNo = 2;
+        watched.progress = 90;
+        watched.definition = "QUIBO_HD";
+        CLocalData::GetInstance().play_history = {watched};
+
+        search::SearchResultItem result;
+        result.id = 5'000'000'000;
+        result.domainType = 1;
+        result.episodeVo.resize(2);
+        result.episodeVo[0].seriesNo = 1;
+        result.episodeVo[1].seriesNo = 2;
+        auto* card = new CSearchAlbumBox;
+        page.list->Add(card);
+        card->SetSearchData(result, L"");
+        card->FindSubControl(L"episode_1")->Activate();
+        CHECK(played == "5000000000 1 at 0 QUIBO_HD");
+        card->FindSubControl(L"episode_2")->Activate();
+        CHECK(played == "5000000000 2 at 90000 QUIBO_HD");
+
+        CLocalData::GetInstance().play_history.clear();
+        CInterfaceComponent::GetInstance().Unregister("player");
+    });
+}
+
+TEST_CASE("A grid has the right cards near the view and none far from it")
+{
+    CardPage::Run([](CardPage& page) {
+        auto& list = static_cast<ui::ScrollableBox&>(*page.list);
+        CCardGridBox* grid = CCardGridBox::AddTo(list, [](ui::Box& row, std::size_t index) {
+            auto* card = new CAlbumBox;
+            row.Add(card);
+            card->SetName(std::to_wstring(index));
+            return card;
+        });
+        const auto place = [grid](int index) {
+            const ui::Control* card = grid->FindSubControl(std::to_wstring(index));
+            return card ? card->GetPos().GetTopLeft() : ui::CPoint(-1, -1);
+        };
+        grid->SetGrid(7, {200, 276}); // rows are 300 apart, columns 216
+        grid->SetCardCount(10);
+        page.Layout();
+        grid->SetCardCount(1000); // the half-filled row is filled up
+        page.Layout();
+        CHECK(place(13) == ui::CPoint(6 * 216, 300));
+        CHECK(place(70).x == -1);
+
+        list.SetScrollPosY(100 * 300);
+        CHECK(place(701) == ui::CPoint(216, 100 * 300));
+        CHECK(place(0).x == -1);
+
+        grid->SetGrid(5, {200, 276});
+        page.Layout();
+        CHECK(place(501) == ui::CPoint(216, 100 * 300));
+    });
+}

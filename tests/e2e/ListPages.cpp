@@ -1,0 +1,114 @@
+#include <doctest/doctest.h>
+
+#include <algorithm>
+
+#include "tests/e2e/Pages.h"
+#include "tests/e2e/SignIn.h"
+
+using e2e::kLong;
+
+namespace {
+
+constexpr char kTitles[] = "/cms/pc/search/screen/list";
+constexpr char kRecommendations[] = "/cms/pc/movieDrama/bingeWatchingLikeList";
+
+std::vector<std::string> Titles(const e2e::Viewer& viewer)
+{
+    return TextsIn(viewer, "album_content", "title");
+}
+
+bool Asks(e2e::Viewer& viewer, const std::string& path, const std::string& part)
+{
+    return LastRequest(viewer, path).find(part) != std::string::npos;
+}
+
+void Open(e2e::Viewer& viewer, const std::string& option)
+{
+    REQUIRE(viewer.MainWindow(60000));
+    REQUIRE(viewer.reader.Find("navigator_101", kLong));
+    REQUIRE(viewer.reader.Find(option, kLong));
+    REQUIRE(viewer.Click(option));
+}
+
+} // namespace
+
+TEST_CASE("Of two filters only the later one shows its titles, and paging goes on from them")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    Open(viewer, "all_category_opt");
+    std::vector<std::string> all;
+    REQUIRE(e2e::WaitUntil([&] { return !(all = Titles(viewer)).empty(); }, kLong));
+
+    // The answer for Japan comes when the viewer waits for that for all countries.
+    viewer.service.Spoil(R"({"path": "/cms/pc/search/screen/list", "times": 2, "delay": 3000})");
+    const desktop::Element everywhere = viewer.reader.Find("area_");
+    const POINT second = e2e::MiddleOf(everywhere);
+    REQUIRE(viewer.Click("area_japan"));
+    REQUIRE(e2e::WaitUntil([&] { return Asks(viewer, kTitles, R"("area":"japan")"); }, kLong));
+    viewer.screen.Click(second);
+    REQUIRE(e2e::WaitUntil([&] { return everywhere.Has("checked"); }, kLong));
+    std::vector<std::string> shown;
+    REQUIRE(e2e::WaitUntil([&] { return !(shown = Titles(viewer)).empty(); }, kLong));
+    CHECK(shown == all);
+
+    const POINT cards{second.x + 300, second.y + 500};
+    CHECK(e2e::WaitUntil([&] { return viewer.screen.Wheel(cards, -3), viewer.service.CountRequests(kTitles) > 3; },
+                         kLong));
+    CHECK(Asks(viewer, kTitles, R"("area":"")"));
+    CHECK((Asks(viewer, kTitles, R"("sort":"40")") || Asks(viewer, kTitles, R"("sort":"80")")));
+
+    // The filters have scrolled away, and come back over the list.
+    REQUIRE(viewer.Click("unfold_filter"));
+    REQUIRE(viewer.reader.Find("filter_container_activity", kLong));
+    REQUIRE(viewer.Click("area_japan"));
+    CHECK(e2e::WaitUntil([&] { return Asks(viewer, kTitles, R"("area":"japan")"); }, kLong));
+    CHECK(Asks(viewer, kTitles, R"("sort":"")"));
+}
+
+TEST_CASE("The rankings say that the service is absent, come when it is back, and keep their tab")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow(60000));
+    REQUIRE(viewer.reader.Find("poster", kLong));
+    viewer.service.Stop();
+    Open(viewer, "navigator_107");
+    REQUIRE(viewer.reader.Find("net_refresh", kLong));
+
+    viewer.service.Start();
+    REQUIRE(viewer.Click("net_refresh"));
+    std::vector<std::string> all;
+    REQUIRE(e2e::WaitUntil([&] { return (all = Titles(viewer)).size() > 5; }, kLong));
+    CHECK(all.size() < 50); // only those near the view
+
+    REQUIRE(viewer.Click("ranking_4"));
+    std::vector<std::string> anime;
+    REQUIRE(e2e::WaitUntil([&] { return !(anime = Titles(viewer)).empty() && anime[0] != all[0]; }, kLong));
+    const int asked = viewer.service.CountRequests("/home/pc/getHomeRank");
+    REQUIRE(viewer.Click("main_refresh_btn"));
+    REQUIRE(viewer.service.WaitForRequest("/home/pc/getHomeRank", asked + 2, kLong));
+    CHECK(e2e::WaitUntil([&] { return Titles(viewer) == anime; }, kLong));
+}
+
+TEST_CASE("Recommendations for what the viewer follows are asked for again when they did not come")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    boost::json::array followed;
+    for (int id = 1039; id < 1046; ++id)
+        followed.push_back({{"contentId", std::to_string(id)}, {"category", 1}, {"contentTitle", "Followed"}});
+    viewer.service.Spoil(boost::json::serialize(
+        boost::json::value{{"path", "/user/behavior/pc/history/getBingeWatching"}, {"data", followed}}));
+    viewer.service.Spoil(
+        R"({"path": "/cms/pc/movieDrama/bingeWatchingLikeList", "times": 1, "delay": 5200, "part": 0})");
+    e2e::Client client;
+    Open(viewer, "navigator_99999999");
+    const desktop::Element title = viewer.reader.Find("row_title", kLong);
+    REQUIRE(title);
+    REQUIRE(viewer.reader.Find("label2", kLong)); // "Try again"
+
+    const POINT page = e2e::MiddleOf(title);
+    CHECK(e2e::WaitUntil([&] { return viewer.screen.Wheel(page, -5), Asks(viewer, kRecommendations, "1045"); }, kLong));
+    CHECK(e2e::WaitUntil([&] { return title.Parent().Parent().Parent().Parent().Children().size() == 8; }, kLong));
+}

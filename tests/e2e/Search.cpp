@@ -1,0 +1,41 @@
+#include "tests/e2e/Searching.h"
+
+using e2e::kLong;
+using e2e::kSearch;
+
+TEST_CASE("From a typed word to a playing episode, by the keyboard alone")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    WaitForStart(viewer);
+    Search(viewer, L"nine lant");
+    REQUIRE(FirstResultIs(viewer, "Nine Lanterns Down"));
+    CHECK(viewer.reader.Find("related_title", kLong));
+    CHECK(viewer.reader.Find("simple_title"));
+
+    // Play, the offer, episodes 1, 2 and 3
+    for (const char* key : {"Down", "Tab", "Tab", "Tab", "Tab", "Return"})
+        viewer.screen.Key(key);
+    CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1039", 3)));
+    CHECK(viewer.service.CountRequests(kSearch) == 1);
+}
+
+TEST_CASE("A suggestion leads to its title, and its list of episodes to one of them")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    WaitForStart(viewer);
+    Type(viewer, L"九盏");
+    REQUIRE(viewer.reader.Find("suggestion", kLong));
+    REQUIRE(viewer.Click("suggestion"));
+    REQUIRE(FirstResultIs(viewer, "Nine Lanterns Down"));
+
+    viewer.service.Spoil(R"({"path": "/cms/pc/movieDrama/queryEpisodeList", "times": 1, "code": "B0001"})");
+    REQUIRE(viewer.Click("all_episodes"));
+    REQUIRE(viewer.service.WaitForRequest("/cms/pc/movieDrama/queryEpisodeList", 1, kLong));
+    // The window is not left dimmed: a click comes through.
+    REQUIRE(e2e::WaitUntil(
+        [&] { return viewer.Click("all_episodes") && viewer.reader.Find("listed_episode_24", 3000); }, kLong));
+    REQUIRE(viewer.Click("listed_episode_2"));
+    CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1039", 2)));
+}

@@ -1,0 +1,67 @@
+#include "tests/e2e/Searching.h"
+
+using e2e::kLong;
+using e2e::kSearch;
+
+TEST_CASE("What is typed is only text, and is remembered until the viewer clears it")
+{
+    e2e::Viewer viewer;
+    const std::string odd = "[STRID_OK] <n> \"%s\" &amp; \\ 🎬" + std::string(1900, 'x');
+    {
+        e2e::Client client;
+        WaitForStart(viewer);
+        REQUIRE(viewer.reader.Find("main_search_edit").SetText(odd));
+        REQUIRE(viewer.Click("main_search_btn"));
+        CHECK(viewer.reader.Find("empty_text", kLong));
+        CHECK(boost::json::parse(LastRequest(viewer, kSearch)).at("searchKeyWord").as_string() == odd);
+        Search(viewer, L"برلمان");
+        CHECK(FirstResultIs(viewer, "Moss Parliament"));
+    }
+    const int asked = viewer.service.CountRequests("/cms/pc/search/hot/classify");
+    e2e::Client client;
+    REQUIRE(viewer.service.WaitForRequest("/cms/pc/search/hot/classify", asked + 3, 60000));
+    REQUIRE(viewer.MainWindow());
+    REQUIRE(viewer.Click("main_search_edit"));
+    REQUIRE(viewer.reader.Find("recent_search", kLong));
+    CHECK(TextsIn(viewer, "history_client", "recent_search") == std::vector<std::string>{"برلمان", odd});
+    REQUIRE(viewer.Click("clear_history_btn"));
+    CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("history_box", 0); }, kLong));
+    CHECK(viewer.reader.Find("hot_box"));
+}
+
+TEST_CASE("A search shows its own answer or that there was none, grows when scrolled, and leads back")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    WaitForStart(viewer);
+
+    // The first answer comes when the viewer wants something else, and the second never does.
+    viewer.service.Spoil(R"([{"path": "/cms/pc/search/searchWithKeyWord", "times": 1, "delay": 3000},
+                             {"path": "/cms/pc/search/searchWithKeyWord", "part": 0}])");
+    Search(viewer, L"moss");
+    viewer.screen.Key("Control+a");
+    viewer.screen.Type(L"the");
+    viewer.screen.Key("Return");
+    REQUIRE(e2e::WaitUntil(
+        [&] {
+            CHECK_FALSE(viewer.reader.FindNow("title_txt"));
+            return static_cast<bool>(viewer.reader.Find("net_refresh", 0));
+        },
+        kLong));
+
+    viewer.service.Stop();
+    viewer.service.Start(); // with a clear sky
+    REQUIRE(viewer.Click("net_refresh"));
+    REQUIRE(viewer.reader.Find("title_txt", kLong));
+    const POINT results = e2e::MiddleOf(viewer.reader.Find("title_txt"));
+    CHECK(e2e::WaitUntil(
+        [&] {
+            viewer.screen.Wheel(results, -5);
+            return LastRequest(viewer, kSearch).find(R"("sort":"20")") != std::string::npos;
+        },
+        kLong));
+
+    REQUIRE(viewer.Click("return"));
+    CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("return", 0); }, kLong));
+    CHECK(viewer.reader.Find("main_search_edit").Text().empty());
+}

@@ -94,7 +94,7 @@ TEST_CASE("A grid has the right cards near the view and none far from it")
 
         list.SetScrollPosY(100 * 300);
         CHECK(place(701) == ui::CPoint(216, 100 * 300));
-        CHECK(place(0).x == -1);
+        CHECK(desktop::WaitUntil([&] { return place(0).x == -1 && place(104 * 7).x == 0; }));
 
         grid->SetGrid(5, {200, 276});
         page.Layout();

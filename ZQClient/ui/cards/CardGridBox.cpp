@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/nbase/WorkerThreads.h"
+
 namespace {
 
 constexpr int kRowGap = 24;
 constexpr int kNear = 500; // pixels from the view
 constexpr int kFar = 1200;
+constexpr std::int64_t kBetweenCards = 1000; // microseconds
 
 } // namespace
 
@@ -18,7 +21,7 @@ CCardGridBox* CCardGridBox::AddTo(ui::ScrollableBox& list, AddCard add_card)
     grid->SetFixedHeight(0);
     list.Add(grid);
     list.AttachEvent(ui::EventType::ScrollChange,
-                     grid->ToWeakCallback([grid](ui::EventArgs*) { return grid->FillRowsNearView(), true; }));
+                     grid->ToWeakCallback([grid](ui::EventArgs*) { return grid->FillRowsInView(), true; }));
     return grid;
 }
 
@@ -60,28 +63,48 @@ void CCardGridBox::MakeRows()
 void CCardGridBox::SetPos(ui::UiRect rect)
 {
     VBox::SetPos(rect);
-    FillRowsNearView();
+    FillRowsInView();
 }
 
-void CCardGridBox::FillRowsNearView()
+void CCardGridBox::FillRowsInView()
+{
+    for (std::size_t row = 0; row < GetItems().size(); ++row)
+        while (DistanceFromView(row) < 0 && AddNextCard(row)) {
+        }
+    if (!std::exchange(works_ahead_, true))
+        nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback([this] { WorkAhead(); }), kBetweenCards);
+}
+
+// One card made or dropped at a time, between the frames.
+void CCardGridBox::WorkAhead()
+{
+    works_ahead_ = false;
+    for (std::size_t row = GetItems().size(); row-- > 0;) {
+        auto& cards = static_cast<ui::Box&>(*GetItemAt(row));
+        const int distance = DistanceFromView(row);
+        if (distance > kFar ? cards.GetCount() > 0 && cards.RemoveAt(cards.GetItems().size() - 1)
+                            : distance <= kNear && AddNextCard(row))
+            return FillRowsInView();
+    }
+}
+
+int CCardGridBox::DistanceFromView(std::size_t row) const
 {
     ui::UiRect view = list_.GetPos();
     view.Offset(0, list_.GetScrollPos().cy);
-    for (std::size_t i = 0; i < GetItems().size(); ++i) {
-        auto& row = static_cast<ui::Box&>(*GetItemAt(i));
-        const ui::UiRect place = row.GetPos();
-        const int distance = std::max(place.top - view.bottom, view.top - place.bottom);
-        if (distance > kFar && row.GetCount() > 0)
-            row.RemoveAll();
-        const std::size_t end = std::min(count_, (i + 1) * columns_);
-        std::size_t next = i * columns_ + row.GetItems().size();
-        if (distance > kNear || place.IsEmpty() || next >= end)
-            continue;
-        for (; next < end; ++next) {
-            CAlbumBox* card = add_card_(row, next);
-            card->SetItemSize(card_);
-            card->HandlePosterImage();
-        }
-        row.SetPos(place);
-    }
+    const ui::UiRect place = GetItemAt(row)->GetPos();
+    return place.IsEmpty() ? kFar : std::max(place.top - view.bottom, view.top - place.bottom);
+}
+
+bool CCardGridBox::AddNextCard(std::size_t row)
+{
+    auto& cards = static_cast<ui::Box&>(*GetItemAt(row));
+    const std::size_t next = row * columns_ + cards.GetItems().size();
+    if (next >= std::min(count_, (row + 1) * columns_))
+        return false;
+    CAlbumBox* card = add_card_(cards, next);
+    card->SetItemSize(card_);
+    card->HandlePosterImage();
+    cards.SetPos(cards.GetPos());
+    return true;
 }

@@ -30,11 +30,15 @@ public:
 private:
     CCardGridBox(ui::ScrollableBox& list, AddCard add_card) : list_(list), add_card_(std::move(add_card)) {}
     void MakeRows();
-    void FillRowsNearView();
+    void FillRowsInView();
+    void WorkAhead();
+    int DistanceFromView(std::size_t row) const;
+    bool AddNextCard(std::size_t row); // false when it has all
 
     ui::ScrollableBox& list_;
     AddCard add_card_;
     std::size_t count_ = 0;
     std::size_t columns_ = 1;
     ui::CSize card_;
+    bool works_ahead_ = false;
 };

@@ -3,6 +3,7 @@
 #include <doctest/doctest.h>
 
 #include "tests/e2e/Pages.h"
+#include "utility/String.h"
 
 namespace e2e {
 
@@ -20,6 +21,9 @@ inline void Type(Viewer& viewer, const std::wstring& text)
     REQUIRE(viewer.reader.Find("hot_box", kLong));
     viewer.screen.Key("Control+a");
     viewer.screen.Type(text);
+    const desktop::Element box = viewer.reader.Find("main_search_edit");
+    WaitUntil([&] { return box.Text() == utility::string::ws2s(text); }, kLong);
+    REQUIRE(box.Text() == utility::string::ws2s(text));
 }
 
 inline void Search(Viewer& viewer, const std::wstring& text)

@@ -72,9 +72,9 @@ LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lPar
 {
     // In a narrow window the search box needs the room of the language's name.
     constexpr int kNarrow = 1120;
+    constexpr int kIconOnly = 36;
     if (message == WM_SIZE && main_language_btn_)
-        main_language_btn_->SetFixedWidth((lParam & 0xFFFF) < kNarrow ? main_language_btn_->GetFixedHeight()
-                                                                      : ui::kAuto);
+        main_language_btn_->SetFixedWidth((lParam & 0xFFFF) < kNarrow ? kIconOnly : ui::kAuto);
     if (search_ && search_->HandleMessage(message, wParam))
         return 0;
     return CMainFrameChannel::HandleMessage(message, wParam, lParam);

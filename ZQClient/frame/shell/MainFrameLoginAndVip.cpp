@@ -420,7 +420,7 @@ void CMainFrameLoginAndVip::Logout(bool skip_token_save, bool reopen_login)
     LOG(INFO) << "CMainFrameLoginAndVip::Logout logout called.";
     if (!IsLoggedIn())
         return;
-    // While what it plays still counts as this viewer's, here and on the service.
+    // While the service still takes its last position.
     if (CPlayerInterface* player = GetPlayerInterface())
         player->ClosePlayer();
     const CDataCenter::AnswerCallback sign_out =
@@ -440,6 +440,9 @@ void CMainFrameLoginAndVip::OnLogoutResponse(const std::string& answer, bool ski
     if (!skip_token_save) // for the quick sign-in
         CLocalData::GetInstance().ResetUserToken(user.userId, login::login_parser::ParseLogoutInfo(answer));
     SetUserInfoReachable(true);
+    // First, or its film would go into the history of whoever comes next.
+    if (CPlayerInterface* player = GetPlayerInterface())
+        player->ClosePlayer();
     CEventBus::Instance().Notify(EVENT_ID_LOGOUT_PRE, &user);
     CEventBus::Instance().Notify(EVENT_ID_LOGOUT, &user);
     if (reopen_login)
@@ -456,8 +459,6 @@ bool CMainFrameLoginAndVip::OnLogoutSucceed()
     CLocalData::GetInstance().LoadUser(0, nobody);
     CLocalData::GetInstance().SaveUser(nobody);
     WriteUninstallUserFile();
-    if (CPlayerInterface* player = GetPlayerInterface())
-        player->ClosePlayer();
     return true;
 }
 

@@ -36,17 +36,16 @@ TEST_CASE("In full screen the controls lie over all of the film, the side bar wh
         CHECK(desktop::WaitUntil([&] { return covers_film() && IsSeen(screen, sidebar); }));
 
         player.EnterFullScreen();
-        desktop::RunFor(1500);
-        CHECK(covers_film());
-        CHECK(Same(platform::GetWindowRect(player.GetCoverHWND()), {0, 0, 1600, 900}));
+        CHECK(desktop::WaitUntil([&] {
+            return covers_film() && Same(platform::GetWindowRect(player.GetCoverHWND()), {0, 0, 1600, 900});
+        }));
         CHECK(!platform::IsWindowVisible(sidebar));
         player.ShowSidebar(true);
         CHECK(desktop::WaitUntil([&] { return IsSeen(screen, sidebar); }));
 
         player.ExitFullScreen();
-        desktop::RunFor(1500);
-        CHECK(covers_film());
-        CHECK(IsSeen(screen, sidebar));
+        CHECK(desktop::WaitUntil(
+            [&] { return covers_film() && platform::GetWindowRect(sidebar).right < 1600 && IsSeen(screen, sidebar); }));
         player.ClosePlayer();
         desktop::RunFor(500);
     });

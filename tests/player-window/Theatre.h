@@ -28,6 +28,8 @@ public:
         ClientThreads::Start();
         static const Opening opening;
         ClientThreads::OnUi([&] { body(*GetPlayerInterface(), screen, service); });
+        // What was stopped has ended then: the engine's plugins go first when the process does.
+        ClientThreads::On(uthread::PLAYER, [] {});
     }
 
     static bool Plays(CPlayerInterface& player) { return Reaches(player, PLAY_STATE_PLAYING); }

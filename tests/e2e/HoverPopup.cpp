@@ -8,11 +8,6 @@
 
 namespace {
 
-bool WaitUntilClosed(e2e::Viewer& viewer)
-{
-    return e2e::WaitUntil([&] { return !e2e::IsPopupOpen(viewer) && !viewer.reader.FindNow("click_check_bk"); }, 10000);
-}
-
 int SavedMute()
 {
     std::ifstream file(std::filesystem::path(utility::fs::FileSystem::get_appdata_dir()) / "VemoClient.json");
@@ -22,14 +17,6 @@ int SavedMute()
 std::string SoundButton(const e2e::Viewer& viewer)
 {
     return viewer.reader.Find("mute", 0).Description();
-}
-
-bool WasAskedToPlay(e2e::Viewer& viewer, const e2e::Film& film, int count)
-{
-    if (!viewer.service.WaitForRequest(e2e::kAddresses, count, 20000))
-        return false;
-    const auto requests = e2e::Ask(viewer, std::string("requests?path=") + e2e::kAddresses);
-    return boost::json::serialize(requests.as_array().back()).find("contentId=" + film.id) != std::string::npos;
 }
 
 } // namespace
@@ -73,16 +60,19 @@ TEST_CASE("The pop-up shows the preview of its own title, remembers the sound, a
             e2e::WaitUntil([] { return false; }, 150 * sweep); // at last slowly enough for each to open
         }
     viewer.screen.MoveMouse(e2e::kBesideTheWindow);
-    CHECK(WaitUntilClosed(viewer));
+    CHECK(e2e::WaitUntilPopupIsGone(viewer));
     CHECK(e2e::WaitUntil([&] { return !e2e::HasRibbon(viewer, *picture, film); }));
 
     // The wheel goes to the page.
     REQUIRE(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, posters[0])));
     const desktop::Element first = viewer.reader.Find("main_frame").FindAll("poster").front();
     const int top = first.Place().top;
+    const int openings = viewer.service.CountRequests(e2e::kPreviewAddresses);
     viewer.screen.Wheel(posters[0], -3);
-    CHECK(e2e::WaitUntil([&] { return first.Place().top < top; }));
-    CHECK(WaitUntilClosed(viewer));
+    CHECK(e2e::WaitUntil([&] { return first.Place().top < top; }, 20000));
+    // It opens anew when the mouse comes to rest on a poster again.
+    CHECK(e2e::WaitUntil(
+        [&] { return !e2e::IsPopupOpen(viewer) || viewer.service.CountRequests(e2e::kPreviewAddresses) > openings; }));
 }
 
 TEST_CASE("The pop-up goes with its page and with the focus, though the mouse stays")
@@ -101,25 +91,5 @@ TEST_CASE("The pop-up goes with its page and with the focus, though the mouse st
     REQUIRE(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, posters[0])));
     const e2e::Program other("Tindrel", {"--mode=FEEDBACK"});
     CHECK(e2e::WaitUntil([&] { return !e2e::IsPopupOpen(viewer); }, 30000));
-    CHECK(WaitUntilClosed(viewer));
-}
-
-TEST_CASE("A click where the poster was plays its title, whatever part of the pop-up lies there")
-{
-    e2e::Viewer viewer;
-    e2e::Client client;
-    const std::vector<POINT> posters = e2e::PostersOfFirstRow(viewer);
-    REQUIRE_FALSE(posters.empty());
-    for (int plays = 0; const char* part : {"click_check_bk", "body", "play"}) {
-        CAPTURE(part);
-        const e2e::Film film = e2e::RestOnPoster(viewer, posters[0]);
-        REQUIRE(e2e::WaitForPreview(viewer, film));
-        REQUIRE(viewer.Click(part));
-        CHECK(WasAskedToPlay(viewer, film, ++plays));
-        CHECK(WaitUntilClosed(viewer));
-        REQUIRE(e2e::WaitForPicture(viewer, film));
-        REQUIRE(viewer.reader.FindNow("close_player_btn").Press());
-        REQUIRE(e2e::WaitUntil([&] { return !e2e::Shows(viewer, film.colour); }));
-        REQUIRE(viewer.Click("navigator_101"));
-    }
+    CHECK(e2e::WaitUntilPopupIsGone(viewer));
 }

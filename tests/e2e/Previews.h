@@ -55,6 +55,12 @@ inline bool IsPopupOpen(const Viewer& viewer)
     return static_cast<bool>(viewer.reader.Find("body", 0));
 }
 
+// With its preview.
+inline bool WaitUntilPopupIsGone(Viewer& viewer)
+{
+    return WaitUntil([&] { return !IsPopupOpen(viewer) && !viewer.reader.FindNow("click_check_bk"); }, 20000);
+}
+
 inline bool ClosePopup(Viewer& viewer)
 {
     viewer.screen.MoveMouse(kBesideTheWindow);

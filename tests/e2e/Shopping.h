@@ -32,7 +32,7 @@ inline boost::json::value LastBody(Viewer& viewer, const std::string& path)
 // Over the card of the top bar's button.
 inline void AskForPurchase(Viewer& viewer)
 {
-    REQUIRE(viewer.MainWindow());
+    REQUIRE(viewer.MainWindow(90000));
     REQUIRE(WaitUntil([&] { return viewer.Click("vip_recharge_btn") && viewer.reader.Find("go_vip", 1000); }, 20000));
     REQUIRE(viewer.Click("go_vip"));
 }

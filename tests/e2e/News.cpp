@@ -20,7 +20,7 @@ void OfferNews(e2e::Viewer& viewer, std::uint64_t id, const std::string& link, i
 
 bool WaitForNews(e2e::Viewer& viewer)
 {
-    return static_cast<bool>(viewer.reader.Find("news", kPatience));
+    return WaitForPopUp(viewer, "news");
 }
 
 bool WaitUntilLeftToday(int times)
@@ -52,7 +52,7 @@ TEST_CASE("After a start in the tray the update comes first and the news after i
         CHECK_FALSE(viewer.reader.Find("update", 0));
         REQUIRE(e2e::Client().WaitForEnd(kPatience) == 0);
 
-        REQUIRE(viewer.reader.Find("update", kPatience));
+        REQUIRE(WaitForPrompt(viewer));
         CHECK_FALSE(viewer.reader.Find("news", 0));
         REQUIRE(viewer.Click("cancel_update"));
         REQUIRE(WaitForNews(viewer));

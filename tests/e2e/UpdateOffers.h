@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <thread>
 
 #include <boost/json.hpp>
 
@@ -52,9 +53,19 @@ inline void Offer(e2e::Viewer& viewer, int status, const std::string& address = 
     viewer.service.Control("wishes", serialize(boost::json::object{{"update", update}}));
 }
 
+// A pop-up comes after the whole start. Each look holds the client's UI thread, so there are few of them.
+inline bool WaitForPopUp(e2e::Viewer& viewer, const std::string& control)
+{
+    const auto shows = [&] {
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        return static_cast<bool>(viewer.reader.Find(control, 0));
+    };
+    return e2e::WaitUntil(shows, 3 * kPatience);
+}
+
 inline bool WaitForPrompt(e2e::Viewer& viewer)
 {
-    return static_cast<bool>(viewer.reader.Find("update", kPatience));
+    return WaitForPopUp(viewer, "update");
 }
 
 inline bool WaitUntilPromptIsGone(e2e::Viewer& viewer)

@@ -88,10 +88,10 @@ TEST_CASE("Favourites are deleted while the service fails once")
     CHECK(viewer.service.CountRequests(kAddresses) == 0); // no tick has played anything
 
     // The service has the same, and outside the edit mode a click plays.
-    const int asked = viewer.service.CountRequests(kFindFavourites);
+    const desktop::Element old_card = Cards(viewer, kFavourites).at(0);
     Use(viewer, "main_refresh_btn");
-    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, asked + 1));
-    REQUIRE(Says(viewer, "main_toast", "newest"));
+    REQUIRE(WaitUntil([&] { return !old_card.Has("showing"); }, kPatience));
+    REQUIRE(Goes(viewer, "tip")); // the loading toast
     CHECK(Cards(viewer, kFavourites).size() == 3);
     ClickCard(viewer, kFavourites, 1);
     CHECK(viewer.service.WaitForRequest(kAddresses, 1, kPatience));

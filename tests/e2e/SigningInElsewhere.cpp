@@ -51,6 +51,7 @@ TEST_CASE("Signing in over the purchase window gives that the keyboard back")
     Client client;
     WaitForFirstPage(viewer);
     Use(viewer, "vip_recharge_btn");
+    Use(viewer, "go_vip");
     Use(viewer, "login_tip_btn");
     const int pages = viewer.service.CountRequests("/home/pc/getHome");
     SignInByKeyboard(viewer, "mira@example.org", "lantern7");

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
@@ -143,6 +144,13 @@ void CPlayerSidebarWindow::AttachHandlers()
     AttachClick(trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
     AttachClick(more_series_close_, [this] { more_series_->SetVisible(false); });
     subscribe_buttons_.Attach(subscribe_, unsubscribe_);
+    // The hearts are hidden while nobody is signed in.
+    CEventBus::Instance().AddListener(EVENT_ID_LOGIN_SUCCEEDED, ToWeakCallback([this](void*) {
+                                          for (BaseCollectCheckBox* collect : {selector_collect_, trailer_collect_})
+                                              if (collect && !collect->IsOwnVisible())
+                                                  collect->RefreshCollectState();
+                                          return true;
+                                      }));
     if (ui::ScrollBar* bar = episode_list_->GetVerticalScrollBar())
         bar->SetMouseEnabled(false);
     // A click on a card may end in new details, which replace the card.

@@ -25,13 +25,16 @@ void Read(const json::object& object, const char* name, T& value)
 
 std::wstring ConfigFile()
 {
-    const std::wstring own = ConfigFolder() + L"service.json";
-    return fs::FileSystem::path_file_exists(own)
-               ? own
-               : fs::FileSystem::GetCurrentProcessDirectory() + L"config/service.json";
+    const auto [own, installed] = GetServiceConfigFiles();
+    return fs::FileSystem::path_file_exists(own) ? own : installed;
 }
 
 } // namespace
+
+std::array<std::wstring, 2> GetServiceConfigFiles()
+{
+    return {ConfigFolder() + L"service.json", fs::FileSystem::GetCurrentProcessDirectory() + L"config/service.json"};
+}
 
 ServiceConfig ReadServiceConfig(const std::wstring& file)
 {

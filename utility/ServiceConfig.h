@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 
@@ -31,6 +32,9 @@ struct ServiceConfig {
 
 // Read once, at the first call. Any thread.
 const ServiceConfig& GetServiceConfig();
+
+// Where GetServiceConfig looks, in its order.
+std::array<std::wstring, 2> GetServiceConfigFiles();
 
 // From this file and no other.
 ServiceConfig ReadServiceConfig(const std::wstring& file);

@@ -7,7 +7,8 @@ namespace {
 
 constexpr std::uintptr_t kEmptyTimer = 1; // the page stays empty
 constexpr std::uintptr_t kRingTimer = 2;
-constexpr int kBeforeRing = 1000;
+constexpr int kBeforeRing = 1000; // milliseconds
+constexpr int kBeforeEmpty = 8000;
 
 } // namespace
 
@@ -20,21 +21,24 @@ void CChannelPageLoadingWindow::InitWindow()
 
 LRESULT CChannelPageLoadingWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (message == WM_SHOWWINDOW && ring_) {
+    if (!ring_ || !loading_parent_box_ || !empty_parent_box_)
+        return WindowImplBase::HandleMessage(message, wParam, lParam);
+    if (message == WM_SHOWWINDOW) {
         ring_->SetVisible(false);
-        if (wParam)
-            platform::SetTimer(GetHWND(), kRingTimer, kBeforeRing);
-        else
-            platform::KillTimer(GetHWND(), kRingTimer);
+        loading_parent_box_->SetVisible(true);
+        empty_parent_box_->SetVisible(false);
+        for (const auto& [timer, after] : {std::pair{kRingTimer, kBeforeRing}, {kEmptyTimer, kBeforeEmpty}}) {
+            if (wParam)
+                platform::SetTimer(GetHWND(), timer, after);
+            else
+                platform::KillTimer(GetHWND(), timer);
+        }
     }
     if (message != WM_TIMER)
         return WindowImplBase::HandleMessage(message, wParam, lParam);
     platform::KillTimer(GetHWND(), wParam);
-    if (wParam == kRingTimer)
-        ring_->SetVisible(true);
-    if (wParam == kEmptyTimer && loading_parent_box_ && empty_parent_box_) {
-        loading_parent_box_->SetVisible(false);
-        empty_parent_box_->SetVisible(true);
-    }
+    ring_->SetVisible(wParam == kRingTimer);
+    loading_parent_box_->SetVisible(wParam != kEmptyTimer);
+    empty_parent_box_->SetVisible(wParam == kEmptyTimer);
     return 0;
 }

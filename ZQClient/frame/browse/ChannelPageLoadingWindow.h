@@ -2,7 +2,8 @@
 
 #include "uikit/core/WindowImplBase.h"
 
-// Stands for a page that is being loaded: its grey shapes, and a ring when that takes longer than a moment.
+// Stands for a page that is being loaded: its grey shapes, a ring when that takes longer than a moment, and a
+// sentence when the service keeps silent.
 class CChannelPageLoadingWindow : public ui::WindowImplBase {
 public:
     std::wstring GetSkinFolder() const override { return L"main"; }

@@ -23,9 +23,11 @@
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
+#include "uikit/core/LangStrings.h"
 #include "uikit/core/UiResources.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
+#include "utility/ServiceConfig.h"
 #include "utility/String.h"
 #include "utility/System.h"
 
@@ -42,6 +44,7 @@ constexpr UINT UWM_INSTALLER_CALL_QUIT = 0x8400; // from the installer, another 
 constexpr int kSplashAttempts = 6;
 constexpr int kRetryAfter = 400;    // ms after an empty answer
 constexpr int kPreviewsAfter = 700; // ms: their program is not to hold up the first page
+constexpr int kPatience = 5000;     // ms of the splash, and again of the ring that follows it
 constexpr double kShareOfMonitor = 0.8333;
 
 constexpr char kFailedStarts[] = "VEMO_FAILED_STARTS"; // the client that starts itself again tells the next one
@@ -62,6 +65,12 @@ std::string ProgramFile(const char* name)
     return ws2s(FileSystem::GetCurrentProcessDirectory()) + name;
 }
 
+bool HasService()
+{
+    const utility::ServiceConfig& config = utility::GetServiceConfig();
+    return !config.configuration_host.empty() || !config.api_host.empty();
+}
+
 int FailedStarts()
 {
     const char* count = std::getenv(kFailedStarts);
@@ -77,6 +86,10 @@ CMainFrameBaseAndInit::~CMainFrameBaseAndInit() = default;
 
 bool CMainFrameBaseAndInit::Start()
 {
+    if (!HasService()) { // there is nothing to wait for
+        RunLater(0, [this] { CreateMainFrame(); });
+        return false;
+    }
     if (!domain_config_answered_)
         RequestDomainConfig(); // first, so that the service works while the splash is drawn
     if (!starting_window_)
@@ -93,6 +106,8 @@ void CMainFrameBaseAndInit::StartWithStartingWnd()
         if (platform::IsWindow(starting_window_handle_)) {
             starting_window_->CenterWindow();
             starting_window_->ShowWindow();
+            // A service that hangs is waited for in the main window.
+            RunLater(kPatience, [this] { platform::PostMessage(starting_window_handle_, WM_CLOSE, 0, 0); });
             return;
         }
         LOG(ERROR) << "CMainFrameBaseAndInit::StartWithStartingWnd Window create failed. error code:"
@@ -164,12 +179,29 @@ void CMainFrameBaseAndInit::TryFinishStart()
 
 bool CMainFrameBaseAndInit::FinishNetInit()
 {
-    if (is_net_init_done_ || is_exiting_ || !EnsurePrerequisites())
+    if (is_net_init_done_ || is_exiting_ || !HasService() || !EnsurePrerequisites())
         return is_net_init_done_;
+    empty_box_tip_->SetTextId(L"STRID_EMPTY_PAGE");
     InitWnd_NeedNet();
     is_net_init_done_ = true;
     loading_box_->SetFadeVisible(false);
     return true;
+}
+
+// The questions go on, and their first answer takes this away.
+void CMainFrameBaseAndInit::SayWhyNothingComes()
+{
+    if (is_net_init_done_)
+        return;
+    loading_box_->SetFadeVisible(false);
+    empty_box_->SetFadeVisible(true);
+    empty_box_tip_->SetTextId(L"STRID_SERVICE_SILENT");
+    if (HasService())
+        return;
+    const auto [own, installed] = utility::GetServiceConfigFiles();
+    empty_box_tip_->SetText(ui::LangStrings::Instance()->GetText(L"STRID_NO_SERVICE_FILE") + L"\n" + own + L"\n" +
+                            installed);
+    LOG(ERROR) << "CMainFrameBaseAndInit::Start no service is named in " << ws2s(own) << " or " << ws2s(installed);
 }
 
 // ---- The main window
@@ -223,6 +255,7 @@ void CMainFrameBaseAndInit::InitWindow()
     RunLater(0, [] { CPlayerWindow::CreatePlayerWindow(); }); // after the main window has come up
     RunLater(kPreviewsAfter, [this] { CPreviewPlayer::GetInstance().StartPreviewPlayer(GetHWND()); });
     CHoverPopAlbumWindow::OfferToCards();
+    RunLater(HasService() ? kPatience : 0, [this] { SayWhyNothingComes(); });
     FinishNetInit();
 }
 

@@ -173,6 +173,7 @@ private:
     void TryFinishStart();
     void CreateMainFrame();
     bool FinishNetInit();
+    void SayWhyNothingComes();
     void RequestDomainConfig();
     void OnDomainConfigResponse(const std::string& answer);
 

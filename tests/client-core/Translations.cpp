@@ -1,0 +1,62 @@
+#include <doctest/doctest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <set>
+
+#include "utility/FileSystem.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The resources beside a built program are a link into the source tree.
+fs::path SourceTree()
+{
+    return fs::canonical(fs::path(utility::fs::FileSystem::GetCurrentProcessDirectory()) / "resources").parent_path();
+}
+
+// Every text id that stands whole in code or layouts, with a file that uses it.
+std::map<std::string, std::string> FindUsedIds()
+{
+    std::map<std::string, std::string> ids;
+    for (const char* room : {"ZQClient", "SimplePlayer", "report", "resources/themes"}) {
+        for (const auto& entry : fs::recursive_directory_iterator(SourceTree() / room)) {
+            if (!std::set<fs::path>{".cpp", ".h", ".xml"}.contains(entry.path().extension()))
+                continue;
+            std::ifstream file(entry.path());
+            const std::string text{std::istreambuf_iterator<char>(file), {}};
+            for (const char* start : {"STRID_", "STRING_"}) {
+                for (std::size_t at = text.find(start); at != std::string::npos; at = text.find(start, at + 1)) {
+                    const std::size_t end = text.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_", at);
+                    if ((text[at - 1] == '"' || text[at - 1] == '[') && text[end - 1] != '_')
+                        ids[text.substr(at, end - at)] = entry.path().filename();
+                }
+            }
+        }
+    }
+    return ids;
+}
+
+} // namespace
+
+TEST_CASE("Every text that code or layouts name exists once in each of the eleven languages")
+{
+    const std::map<std::string, std::string> used = FindUsedIds();
+    REQUIRE(used.size() > 200);
+    int languages = 0;
+    for (const auto& folder : fs::directory_iterator(SourceTree() / "resources/lang")) {
+        ++languages;
+        std::multiset<std::string> given;
+        std::ifstream file(folder.path() / "gdstrings.ini");
+        for (std::string line; std::getline(file, line);) {
+            if (std::ranges::count(line, '=') == 1) // the loader drops any other line
+                given.insert(line.substr(0, line.find(" =")));
+        }
+        for (const auto& use : used)
+            CHECK_MESSAGE(given.count(use.first) == 1, use.first, " of ", use.second, " in ", folder.path());
+    }
+    CHECK(languages == 11);
+}

@@ -28,8 +28,10 @@ TEST_CASE("Endless titles and rows do not freeze the window")
     const json::object row{{"homeSectionType", "SINGLE_ALBUM"}, {"recommendContentVOList", std::move(albums)}};
 
     e2e::Viewer viewer;
-    viewer.service.Spoil(json::serialize(json::object{
-        {"path", "/home/pc/getHome"}, {"times", 1}, {"data", json::object{{"recommendItems", json::array{row}}}}}));
+    viewer.service.Spoil(
+        json::serialize(json::object{{"path", "/home/pc/getHome"},
+                                     {"times", 1},
+                                     {"data", json::object{{"page", 1}, {"recommendItems", json::array{row}}}}}));
     e2e::Client client;
     REQUIRE(viewer.MainWindow());
     const auto is_spoilt = [&] { return viewer.reader.Find("title", 0).Text().starts_with("x"); };

@@ -151,7 +151,7 @@ void CPersonalCenterWindow::Listen()
 
 CModuleWindow* CPersonalCenterWindow::Make(int module)
 {
-    if (modules_[module].window || !kModules[module].make)
+    if (modules_[module].window)
         return modules_[module].window;
     CModuleWindow* window = kModules[module].make(this);
     if (CreateWindowLogged(*window, GetHWND(), kModules[module].title, WS_CHILD, "CPersonalCenterWindow::ShowModule",

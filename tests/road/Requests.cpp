@@ -144,7 +144,11 @@ TEST_CASE("the service accepts every kind of request")
          }},
         {"related to all",
          [&](Center& ask, Callback then) {
-             ask.RequestBingeWatchingLikeList(token, {{{"1001", 1}, {"1002", 0}}}, then);
+             std::vector<channel::AlbumStruct> albums(2);
+             albums[0].id = 1001;
+             albums[0].category = 1;
+             albums[1].id = 1002;
+             ask.RequestBingeWatchingLikeList(token, albums, then);
          }},
         {"goods", [&](Center& ask, Callback then) { ask.RequestVipGoodsList(token, then); }},
         {"pay channels", [&](Center& ask, Callback then) { ask.RequestPayChannelList(token, then); }},

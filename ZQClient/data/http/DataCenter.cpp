@@ -541,9 +541,12 @@ void CDataCenter::RequestBingeWatchingForPlayer(Text token, AnswerCallback callb
     RequestBingeWatching(token, std::move(callback));
 }
 
-void CDataCenter::RequestBingeWatchingLikeList(Text token, const channel::BingeWatchingLikeListRequest& request,
+void CDataCenter::RequestBingeWatchingLikeList(Text token, const std::vector<channel::AlbumStruct>& albums,
                                                AnswerCallback callback)
 {
+    channel::BingeWatchingLikeListRequest request;
+    for (const channel::AlbumStruct& album : albums)
+        request.contentVo.push_back({std::to_string(album.id), album.category});
     Ask(kBingeWatchingLikeList, token, ToJson(request), std::move(callback));
 }
 

@@ -10,7 +10,7 @@
 #include "ZQClient/data/http/ServerConfig.h"
 
 namespace channel {
-struct BingeWatchingLikeListRequest;
+struct AlbumStruct;
 struct CollectCheckRequest;
 struct CollectDeleteRequest;
 struct CollectFindRequest;
@@ -117,7 +117,7 @@ public:
     void RequestIsFavorites(Text token, const channel::CollectCheckRequest& request, AnswerCallback callback);
     void RequestBingeWatching(Text token, AnswerCallback callback);
     void RequestBingeWatchingForPlayer(Text token, AnswerCallback callback); // the same, for the navigation bar
-    void RequestBingeWatchingLikeList(Text token, const channel::BingeWatchingLikeListRequest& request,
+    void RequestBingeWatchingLikeList(Text token, const std::vector<channel::AlbumStruct>& albums,
                                       AnswerCallback callback);
     void RequestLikeList(Text token, const channel::LikeListRequest& request, AnswerCallback callback);
 

@@ -73,12 +73,12 @@ void CFollowingPageWindow::RequestLikeList()
     if (recommendations_.IsRunning() || answered_ >= dramas_.size())
         return;
     const std::size_t end = std::min(answered_ + kAskedAtOnce, dramas_.size());
-    channel::BingeWatchingLikeListRequest request;
+    std::vector<channel::AlbumStruct> albums;
     for (std::size_t i = answered_; i < end; ++i)
-        request.contentVo.push_back({std::to_string(dramas_[i].contentId), dramas_[i].category});
+        albums.push_back(channel::ToAlbumStruct(dramas_[i]));
 
-    const auto ask = [this, request](CPageLoad::Answer answer) {
-        CDataCenter::GetInstance().RequestBingeWatchingLikeList(token_, request, std::move(answer));
+    const auto ask = [this, albums](CPageLoad::Answer answer) {
+        CDataCenter::GetInstance().RequestBingeWatchingLikeList(token_, albums, std::move(answer));
     };
     const auto show = [this, end](const std::string& answer) {
         answered_ = end;

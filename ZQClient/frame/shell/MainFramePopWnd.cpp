@@ -133,6 +133,7 @@ void CMainFramePopWnd::FinishPopupSource()
 void CMainFramePopWnd::ShowNextPopup()
 {
     RunLater(0, [this] {
+        is_popup_due_ = HasLoadingToast();
         const auto next = IsShown() ? queue_.TakeNext() : std::nullopt;
         if (!next)
             return;
@@ -233,7 +234,8 @@ bool CMainFramePopWnd::ShowLoadingToast(bool show, std::function<void()> on_clos
         return true;
     }
     const bool is_under_dialog = queue_.IsCovered(); // which keeps the keyboard
-    if (!show || !ShowObscureCoverWindow(false))
+    // Without the main window it would stand alone on the desktop.
+    if (!show || !IsShown() || platform::IsIconic(GetHWND()) || !ShowObscureCoverWindow(false))
         return false;
     const HWND owner = GetObscureCoverHwnd();
     loading_toast_ = new CLoadingToastWindow(true, L"STRID_LOADING", std::move(on_close));
@@ -276,6 +278,8 @@ void CMainFramePopWnd::CloseLoadingToast()
     loading_toast_ = nullptr;
     loading_toast_window_ = nullptr;
     HideObscureCoverWindow();
+    if (std::exchange(is_popup_due_, false))
+        ShowNextPopup();
 }
 
 void CMainFramePopWnd::HideLoadingToastAndShowTipToast(const std::wstring& text_id)

@@ -67,4 +67,5 @@ private:
     HWND popup_window_ = nullptr;     // shown by DoModalWithObscureCover
     CLoadingToastWindow* loading_toast_ = nullptr;
     HWND loading_toast_window_ = nullptr; // the toast exists while this is a window
+    bool is_popup_due_ = false;           // its turn came under the loading toast, whose cover brings none by itself
 };

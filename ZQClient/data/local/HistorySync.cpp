@@ -21,12 +21,6 @@ namespace {
 int deletions_begun = 0;
 int deletions_running = 0;
 
-std::string Token()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login ? login->GetToken() : std::string();
-}
-
 login::UserInfo User()
 {
     CLoginInterface* login = GetLoginInterface();
@@ -79,10 +73,10 @@ CDataCenter::AnswerCallback ThenHere(std::function<void()> delete_here, Done don
 {
     ++deletions_begun;
     ++deletions_running;
-    return [=, token = Token()](const std::string& answer) {
+    return [=, token = GetViewerToken()](const std::string& answer) {
         --deletions_running;
         const bool ok = !answer.empty() && ParseHistoryDeleteResponse(answer);
-        if (ok && token == Token())
+        if (ok && token == GetViewerToken())
             delete_here();
         done(ok);
     };
@@ -106,12 +100,12 @@ bool IsAccepted(const std::string& answer)
 
 void Sync(std::function<void(const std::string& answer)> done)
 {
-    const std::string token = Token();
+    const std::string token = GetViewerToken();
     CDataCenter::GetInstance().RequestPlayHistoryFindLimit(
         token, [token, done, deletions = deletions_begun - deletions_running](const std::string& answer) {
             if (answer.empty()) {
                 LOG(ERROR) << "history::OnHistoryResponse get history data empty.";
-            } else if (!token.empty() && token == Token() && deletions == deletions_begun) {
+            } else if (!token.empty() && token == GetViewerToken() && deletions == deletions_begun) {
                 Merge(ParseHistoryData(answer));
                 Upload();
             }
@@ -121,14 +115,14 @@ void Sync(std::function<void(const std::string& answer)> done)
 
 void Upload()
 {
-    const std::string token = Token();
+    const std::string token = GetViewerToken();
     Records rows;
     if (token.empty() || deletions_running > 0 || !CLocalData::GetInstance().LoadPlayHistoryByState(rows) ||
         rows.empty())
         return;
     CDataCenter::GetInstance().UploadPlayHistoryBatch(token, rows,
                                                       [token, rows](const std::string& answer, const auto&) {
-                                                          if (token == Token())
+                                                          if (token == GetViewerToken())
                                                               OnUploadHistoryResponse(answer, rows);
                                                       });
 }
@@ -139,9 +133,9 @@ void Delete(const HistoryAlbumStruct& record, Done done)
         Records deleted{record};
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);
     };
-    if (Token().empty())
+    if (GetViewerToken().empty())
         return delete_here(), done(true);
-    CDataCenter::GetInstance().RequestPlayHistoryDelBatch(Token(), {{record.contentId, record.category}},
+    CDataCenter::GetInstance().RequestPlayHistoryDelBatch(GetViewerToken(), {{record.contentId, record.category}},
                                                           ThenHere(delete_here, std::move(done)));
 }
 
@@ -151,9 +145,9 @@ void Clear(Done done)
         login::UserInfo user = User();
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_CLEARED, &user);
     };
-    if (Token().empty())
+    if (GetViewerToken().empty())
         return delete_here(), done(true);
-    CDataCenter::GetInstance().RequestPlayHistoryDelBatchAll(Token(), ThenHere(delete_here, std::move(done)));
+    CDataCenter::GetInstance().RequestPlayHistoryDelBatchAll(GetViewerToken(), ThenHere(delete_here, std::move(done)));
 }
 
 } // namespace history

@@ -34,6 +34,14 @@ bool CChannelMoreAlbumWindow::OnCloseBtnClicked()
     return true;
 }
 
+LRESULT CChannelMoreAlbumWindow::OnKeyDown(UINT, WPARAM key, LPARAM, bool& handled)
+{
+    handled = key == VK_ESCAPE;
+    if (handled)
+        OnCloseBtnClicked();
+    return 0;
+}
+
 LRESULT CChannelMoreAlbumWindow::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
 {
     OnCloseBtnClicked();

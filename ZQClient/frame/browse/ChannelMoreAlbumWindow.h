@@ -24,6 +24,7 @@ public:
 
 protected:
     void InitWindow() override;
+    LRESULT OnKeyDown(UINT message, WPARAM key, LPARAM lParam, bool& handled) override;
     LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
 
 private:

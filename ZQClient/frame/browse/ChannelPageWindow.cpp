@@ -34,8 +34,7 @@ void CChannelPageWindow::InitWindow()
 void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id, bool show_toast,
                                                 bool keep_scroll_position, bool announce_newest)
 {
-    CLoginInterface* login = GetLoginInterface();
-    const std::string token = login ? login->GetToken() : std::string();
+    const std::string token = GetViewerToken();
     page_load_.Start({.ask =
                           [navigation_id, token](CPageLoad::Answer answer) {
                               CDataCenter::GetInstance().RequestHomePage(token, navigation_id, std::move(answer));

@@ -25,8 +25,7 @@ bool CMessageList::Find(ui::Box* skin)
 bool CMessageList::RequestUserMessages(int page, OnPage on_page)
 {
     const int question = ++question_;
-    CLoginInterface* login = GetLoginInterface();
-    const std::string token = login ? login->GetToken() : "";
+    const std::string token = GetViewerToken();
     if (std::exchange(token_, token) != token && page == 1) {
         client_->RemoveAll();
         ShowList();

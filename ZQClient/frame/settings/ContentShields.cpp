@@ -8,16 +8,6 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/setting/SettingStruct.h"
 
-namespace {
-
-std::string Token()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login ? login->GetToken() : "";
-}
-
-} // namespace
-
 CContentShields::CContentShields(ui::CheckBox& sex, ui::CheckBox& lgbt, Host host)
     : shields_{{{"1", &sex}, {"2", &lgbt}}}, host_(std::move(host))
 {
@@ -31,7 +21,7 @@ CContentShields::CContentShields(ui::CheckBox& sex, ui::CheckBox& lgbt, Host hos
 
 void CContentShields::Refresh(bool unavailable)
 {
-    const std::string token = Token();
+    const std::string token = GetViewerToken();
     for (const Shield& shield : shields_) {
         shield.box->Selected(false);
         shield.box->SetEnabled(!unavailable && token.empty());
@@ -70,7 +60,7 @@ void CContentShields::OnShieldMsgResponse(const std::string& answer)
 void CContentShields::BlockCheckClick(const Shield& shield, bool on)
 {
     shield.box->Selected(!on);
-    const std::string token = Token();
+    const std::string token = GetViewerToken();
     if (token.empty())
         return host_.ask_to_sign_in();
     if (!shieldRequestAnchor)

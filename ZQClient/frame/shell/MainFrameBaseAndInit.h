@@ -22,6 +22,17 @@ class CStartingWindow;
 class CTrayMenuWindow;
 class CWindowBox;
 
+// Pages that are no channels. Every id from kFirstPseudoPage on is one of them.
+enum PageId : int {
+    NO_PAGE = -1,
+    FOLLOWING_PAGE_ID = 99999999,
+    kFirstPseudoPage = 100000000,
+    SEARCH_PAGE_ID = 100000001,
+    PERSONAL_PAGE_ID = 100000002,
+    CATEGORY_PAGE_ID = 100000003,
+    LOADING_PAGE_ID = 100000004,
+};
+
 // The main window is one object of several layers, each a class that derives from the one before:
 //
 //     CMainFrameBaseAndInit   start-up, tray, requests of other processes, exit

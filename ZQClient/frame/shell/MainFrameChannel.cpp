@@ -20,6 +20,7 @@
 #include "ZQClient/ui/cards/BannerBox.h"
 #include "ZQClient/ui/cards/EmptyPageBox.h"
 #include "ZQClient/ui/cards/HCacheCardBox.h"
+#include "ZQClient/ui/cards/SubscribeButtons.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
@@ -37,7 +38,7 @@ using utility::time::GetTickCountInMS;
 namespace {
 
 constexpr UINT kPageWindowStyle = WS_CHILD | WS_CLIPSIBLINGS;
-constexpr UINT UWM_SUBSCRIBE_RESULT = 0x8069; // wParam 1: subscribed, 2: not any more
+constexpr UINT UWM_SUBSCRIBE_RESULT = UWM_SIDEBAR_SUBSCRIBE_TOAST; // from the cards of the channels
 
 constexpr int kRowMargin = 144; // the navigation bar
 constexpr int kBannerMargin = 120;
@@ -833,8 +834,10 @@ void CMainFrameChannel::ShowChannelNetDisconnectWnd()
     }
     PlaceBeforeShowing(net_disconnect_window_->GetHWND());
     LayoutAttachedPopups();
-    if (platform::IsWindowVisible(GetHWND()))
-        net_disconnect_window_->ShowWindow();
+    if (!platform::IsWindowVisible(GetHWND()))
+        return;
+    // It comes seconds after the click: the viewer may be typing in a dialog by now, or watching.
+    net_disconnect_window_->ShowWindow(true, platform::IsWindowEnabled(GetHWND()) && !IsPlayerWindowForeground());
 }
 
 void CMainFrameChannel::HideChannelNetDisconnectWnd()

@@ -16,17 +16,6 @@ class CBannerBox;
 class CChannelMoreAlbumWindow;
 class CChannelNetDisconnectPopWnd;
 
-// Pages that are no channels. Every id from kFirstPseudoPage on is one of them.
-enum PageId : int {
-    NO_PAGE = -1,
-    FOLLOWING_PAGE_ID = 99999999,
-    kFirstPseudoPage = 100000000,
-    SEARCH_PAGE_ID = 100000001,
-    PERSONAL_PAGE_ID = 100000002,
-    CATEGORY_PAGE_ID = 100000003,
-    LOADING_PAGE_ID = 100000004,
-};
-
 // The layer of the navigation bar and the pages: which page shows, when it is loaded again, how large its cards are.
 //
 // An ordinary channel is a list in channel_page_client, under the navigation bar and the caption. All other pages, and

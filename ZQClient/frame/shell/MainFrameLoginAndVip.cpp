@@ -33,8 +33,6 @@ constexpr std::uintptr_t TIMER_ID_VALIDATE_VIP = 101;
 constexpr int kHalfHour = 1'800'000;
 constexpr int kHalfHoursUntilRefresh = 24;
 
-constexpr int kSearchPageId = 100000001;
-constexpr int kPersonalPageId = 100000002;
 constexpr int kLongestSignOut = 3000; // milliseconds
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
 constexpr int kBeforeNextTry = 200;
@@ -309,7 +307,7 @@ bool CMainFrameLoginAndVip::Login(HWND parent, CModalParentWindow* owner)
     HideLoginTipWindow();
     if (IsLoggedIn()) {
         RefreshUserInfo(true, 10000);
-        return ShowChannelPage(kPersonalPageId);
+        return ShowChannelPage(PERSONAL_PAGE_ID);
     }
     if (IsLoginWindowVisible()) // with what was typed
         return platform::SetForegroundWindow(login_window_), true;
@@ -518,9 +516,9 @@ void CMainFrameLoginAndVip::ShowLoginTipWindow()
     }
     constexpr const char* kSections[] = {"历史记录", "下载页", "下载页", "预约", "收藏", ""}; // by PersonalModule
     const int page = GetCurrentChannelId();
-    if (page == kSearchPageId)
+    if (page == SEARCH_PAGE_ID)
         login_tip_->UpdateUserInfo("搜索结果页", {}, {});
-    else if (page == kPersonalPageId)
+    else if (page == PERSONAL_PAGE_ID)
         login_tip_->UpdateUserInfo("个人主页", {}, kSections[GetPersonalCenterModule()]);
     else
         login_tip_->UpdateUserInfo("主页", std::to_string(page), GetPageName(page, 0));

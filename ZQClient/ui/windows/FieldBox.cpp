@@ -34,12 +34,6 @@ void CFieldBox::ShowErrorId(const std::wstring& text_id)
         label->SetTextId(text_id);
 }
 
-void CFieldBox::ShowErrorText(const std::wstring& text)
-{
-    if (ui::Label* label = MarkWrong(true))
-        label->SetText(text);
-}
-
 void CFieldBox::ClearError()
 {
     if (is_wrong_)

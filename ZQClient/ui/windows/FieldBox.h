@@ -17,7 +17,6 @@ public:
     void DoInit() override;
 
     void ShowErrorId(const std::wstring& text_id);
-    void ShowErrorText(const std::wstring& text); // as it stands, such as the service's own words
     void ClearError();
 
 private:

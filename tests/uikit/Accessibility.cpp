@@ -69,6 +69,7 @@ TEST_CASE("A screen reader finds the controls of a window and works them")
     REQUIRE_MESSAGE(check, reader.Tree());
     CHECK(check.Role() == "check box");
     CHECK(check.Text() == "Start Vemo when I sign in");
+    CHECK(check.Description() == "Start Vemo when I sign in"); // its name is the layout's
     CHECK_FALSE(check.Has("checked"));
     CHECK(check.Press());
     CHECK(Soon([&] { return check.Has("checked"); }));

@@ -40,6 +40,17 @@ UIAControlProvider* ProviderOf(Control* control)
     return control ? control->GetUIAProvider() : nullptr;
 }
 
+std::wstring FindWords(Control* control)
+{
+    std::wstring words = control->GetToolTipText();
+    if (words.empty())
+        With<LabelTemplate>(control, [&words](auto& label) { words = label.GetText(); });
+    if (const auto* box = dynamic_cast<const Box*>(control))
+        for (auto item = box->GetItems().begin(); words.empty() && item != box->GetItems().end(); ++item)
+            words = FindWords(*item);
+    return words;
+}
+
 } // namespace
 
 // ---- Every control
@@ -57,6 +68,17 @@ std::wstring UIAControlProvider::GetName() const
 std::wstring UIAControlProvider::GetHelpText() const
 {
     return control_->GetToolTipText();
+}
+
+std::wstring UIAControlProvider::GetWords() const
+{
+    return FindWords(label_flag_.expired() ? control_ : label_);
+}
+
+void UIAControlProvider::SetLabelledBy(Control& label)
+{
+    label_ = &label;
+    label_flag_ = label.GetWeakFlag();
 }
 
 bool UIAControlProvider::HasKeyboardFocus() const
@@ -369,7 +391,14 @@ public:
         return name.empty() && shows_text ? provider_.GetValue() : name;
     }
     std::wstring GetId() const override { return provider_.GetName(); }
-    std::wstring GetDescription() const override { return provider_.GetHelpText(); }
+    // A name from a layout tells a listener little, so whatever can be worked also says its words.
+    std::wstring GetDescription() const override
+    {
+        if (!Has(kUIAInvoke) && !Has(kUIAToggle) && !Has(kUIARangeValue))
+            return provider_.GetHelpText();
+        const std::wstring words = provider_.GetWords();
+        return words == GetName() ? provider_.GetHelpText() : words;
+    }
     AtkRole GetRole() const override;
     std::vector<AtkStateType> GetStates() const override;
 

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/nbase/WeakCallback.h"
 #include "uikit/core/Geometry.h"
 
 using AtkObject = struct _AtkObject;
@@ -70,6 +71,9 @@ public:
     std::wstring GetLocalizedControlType() const;
     std::wstring GetName() const; // the control's name in its layout, which is also its id
     std::wstring GetHelpText() const;
+    // What a viewer would call it: its tooltip or its text, or else the first that it holds.
+    std::wstring GetWords() const;
+    void SetLabelledBy(Control& label); // for what has no words of its own, like a picture above its title
     bool HasKeyboardFocus() const;
     bool IsKeyboardFocusable() const;
     bool IsEnabled() const;
@@ -124,6 +128,8 @@ public:
 
 private:
     Control* control_;
+    Control* label_ = nullptr;
+    nbase::WeakFlag label_flag_;
     AtkObject* accessible_ = nullptr;
 };
 

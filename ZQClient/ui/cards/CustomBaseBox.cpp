@@ -1,7 +1,23 @@
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/core/WindowImplBase.h"
 #include "utility/String.h"
+
+namespace {
+
+// For the screen reader: a picture is called what stands with it.
+void NamePoster(ui::Box& skin)
+{
+    ui::Control* poster = skin.FindSubControl(L"poster");
+    if (!poster)
+        return;
+    for (const wchar_t* name : {L"title", L"name"})
+        if (ui::Control* title = skin.FindSubControl(name))
+            return poster->GetUIAProvider()->SetLabelledBy(*title);
+}
+
+} // namespace
 
 CCustomBaseBox::CCustomBaseBox(Kind kind) : ui::Box(std::make_unique<ui::VLayout>()), kind_(kind) {}
 
@@ -48,6 +64,8 @@ bool CCustomBaseBox::BuildSkin(const std::wstring& file, std::initializer_list<S
         for (const SkinPart& part : parts)
             part.find(nullptr);
         RemoveAll();
+        return false;
     }
-    return is_built_;
+    NamePoster(*skin);
+    return true;
 }

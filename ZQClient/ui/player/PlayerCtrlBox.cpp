@@ -10,6 +10,7 @@
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/player/DanmuTracks.h"
 #include "ZQClient/ui/player/PlayerClick.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"
 #include "utility/String.h"
@@ -157,6 +158,7 @@ bool CPlayerCtrlBox::Attach()
         ToggleFullScreen();
     });
 
+    seek_bar_->GetUIAProvider()->SetLabelledBy(*time_now_);
     ShowDanmuSwitch();
     ShowSpeed(1);
     ShowPlayState(PLAY_STATE_INIT);

@@ -4,6 +4,7 @@
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/window/Window.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/core/TimerQueue.h"
 
 namespace {
@@ -57,6 +58,8 @@ void CPlayerSimplCvrWndBaseAndInit::AttachHandlers()
 {
     for (ui::Button* button : {show_main_frame_, topmost_open_, topmost_close_, max_, restore_})
         SendToPlayer(button);
+    if (ui::Control* play = FindControl(L"play_ctrl")) // a click on either does the same
+        picture_->GetUIAProvider()->SetLabelledBy(*play);
     picture_->AttachClick(ToWeakCallback([this](ui::EventArgs*) {
         ui::TimerQueue::Instance()->AddTimer(click_.GetWeakFlag(), CPlayerCtrlBox::TogglePlay, kDoubleClickMs);
         return true;

@@ -11,6 +11,7 @@
 #include "ZQClient/ui/player/PlayerDescTopBoxes.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/TabBox.h"
+#include "uikit/core/LangStrings.h"
 #include "uikit/render/RenderContext.h"
 #include "utility/Client.h"
 #include "utility/String.h"
@@ -154,12 +155,14 @@ void CPlayerSidebarWindow::AddEpisode(const channel::EpisodeStruct& episode, ui:
 void CPlayerSidebarWindow::StyleEpisode(const EpisodesBtnUserData& data)
 {
     const channel::EpisodeStruct& episode = data.episode;
+    const std::wstring number = std::to_wstring(episode.seriesNo);
     const bool is_playing = episode.id == playing_episode_id_;
     const bool is_marked = shows_vip_marks_ && (episode.paidMode > 0 || episode.category == 0);
     // The corner turns with the interface.
     const std::wstring mark = is_marked ? L"file='player/vip_episode_corner.png' dest='28,0,51,12'" : L"";
     for (ui::Button* button : {data.selectorButton, data.allButton}) {
-        button->SetText(is_playing ? L"" : std::to_wstring(episode.seriesNo));
+        button->SetText(is_playing ? L"" : number);
+        button->SetToolTipText(is_playing ? ui::LangStrings::Instance()->GetText(L"STRID_EPISODE") + number : L"");
         button->SetStateImage(ui::kNormal, is_playing ? L"player/icon/selector_playing_item_normal.png"
                                                       : L"player/selector_item_normal@2x.png");
         button->SetStateImage(ui::kHot, is_playing ? L"player/icon/selector_playing_item_normal.png"

@@ -12,7 +12,7 @@ TEST_CASE("A downloaded episode plays after a new start with the service gone, a
         film = FilmOf(viewer, ClickFirstPoster(viewer).id, 2);
         REQUIRE(WaitForPicture(viewer, FilmOf(viewer, film.id, 1)));
         AskForDownload(viewer, 2);
-        REQUIRE(viewer.reader.FindNow("close_player_btn").Press());
+        REQUIRE(ClosePlayer(viewer));
         REQUIRE(WaitUntil([] { return CountFinishedDownloads() == 1; }, kWholeEpisode));
     }
     Client client;
@@ -24,7 +24,7 @@ TEST_CASE("A downloaded episode plays after a new start with the service gone, a
     const std::string progress = "SELECT POSITION FROM play_history WHERE EPISODE_ID = " + film.id + "002";
     REQUIRE(WaitUntil([&] { return AskDatabase(progress) > 0; }, kPatience));
 
-    REQUIRE(viewer.reader.FindNow("close_player_btn").Press());
+    REQUIRE(ClosePlayer(viewer));
     std::filesystem::remove_all(utility::fs::FileSystem::get_video_dir());
     Use(viewer, "play");
     CHECK(Says(viewer, "notice_text", "does not exist"));

@@ -61,7 +61,7 @@ TEST_CASE("A viewer's evening with the installed programs")
         REQUIRE(PlaysOn(viewer));
         AskForDownload(viewer, 2);
         seen = ClockOf(viewer);
-        REQUIRE(viewer.reader.FindNow("close_player_btn").Press());
+        REQUIRE(ClosePlayer(viewer));
         REQUIRE(WaitUntil([] { return CountFinishedDownloads() == 1; }, kWholeEpisode));
         platform::PostMessage(main_window, kQuitFromInstaller, 0, 0);
         REQUIRE(client.WaitForEnd(kPatience) == 0);
@@ -77,7 +77,7 @@ TEST_CASE("A viewer's evening with the installed programs")
     REQUIRE(WaitForPicture(viewer, episode));
     CHECK(WaitUntil([&] { return ClockOf(viewer) >= seen; }, 10000));
     CHECK(seen > 30);
-    REQUIRE(viewer.reader.FindNow("close_player_btn").Press());
+    REQUIRE(ClosePlayer(viewer));
 
     SignOut(viewer);
     CHECK(WaitUntil([&] { return !IsSignedIn(viewer); }, kPatience));

@@ -66,6 +66,14 @@ inline bool ClickInPlayer(Viewer& viewer, const std::string& control)
         60000);
 }
 
+// Also while its bars are hidden. False when it stays.
+inline bool ClosePlayer(Viewer& viewer)
+{
+    const HWND player = platform::FindWindow(L"ZQClientPlayerUI", L"");
+    return viewer.reader.FindNow("close_player_btn").Press() &&
+           WaitUntil([&] { return !platform::IsWindowVisible(player); }, 30000);
+}
+
 // Clicks the first poster of the first page and tells which film that is; one without an id when it does not play.
 inline Film ClickFirstPoster(Viewer& viewer, int episode = 1)
 {

@@ -2,7 +2,7 @@
 
 #include "platform/window/Types.h"
 
-// What the viewer may also ask of the window manager, by its own keys and menus.
+// What the desktop may change while the program runs.
 
 // The window manager has put a window into full screen or on top (WS_EX_TOPMOST), or has ended that, without being
 // asked by this program. The window has its new place already.
@@ -14,5 +14,8 @@ namespace platform {
 // Afterwards it is as it was: maximised, or at its normal place.
 void SetFullScreen(HWND window, bool full_screen);
 bool IsFullScreen(HWND window);
+
+// An icon that was added while there was none shows as soon as there is one.
+bool HasTray();
 
 } // namespace platform

@@ -8,6 +8,7 @@
 
 #include "player/VLCPlayer.h"
 #include "tests/bench/Measure.h"
+#include "tests/desktop/OtherProgram.h"
 #include "tests/e2e/Films.h"
 
 namespace {
@@ -45,21 +46,30 @@ double MeasureSeek(e2e::Viewer& viewer)
     return passed;
 }
 
-// Of one core, while the film plays in full.
-double Processor(pid_t program)
+// Per cent of one core.
+struct Load {
+    double program = 0;
+    double server = 0;
+};
+
+// While the film plays in full, and the controls have gone.
+Load MeasureLoad(pid_t program)
 {
     constexpr int seconds = 8;
-    Wait(4000);
-    const double before = bench::ProcessorSeconds(program);
+    const pid_t server = desktop::OtherProgram().ServerProcess();
+    Wait(8000);
+    const Load before{bench::ProcessorSeconds(program), bench::ProcessorSeconds(server)};
     Wait(seconds * 1000);
-    return (bench::ProcessorSeconds(program) - before) * 100 / seconds;
+    return {(bench::ProcessorSeconds(program) - before.program) * 100 / seconds,
+            (bench::ProcessorSeconds(server) - before.server) * 100 / seconds};
 }
 
-// The same engine in a window of its own that shows nothing else.
+// The same engine in a window of the player's size that shows nothing else and, being a drop-down, has no frame.
 int PlayAlone(const std::string& film)
 {
     platform::WindowClass window_class{.name = L"bare"};
-    const HWND window = platform::CreateWindow(window_class, L"", WS_POPUP, 0, {160, 90, 1440, 990}, nullptr, nullptr);
+    const HWND window = platform::CreateWindow(window_class, L"", WS_POPUP, WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE,
+                                               {160, 90, 1760, 990}, nullptr, nullptr);
     platform::ShowWindow(window, SW_SHOW);
     player::VLCPlayer engine;
     engine.Init(window, {}, true, 70);
@@ -67,21 +77,22 @@ int PlayAlone(const std::string& film)
     return platform::RunMessageLoop();
 }
 
-double MeasureExtraProcessor(const std::filesystem::path& folder)
+Load MeasureExtraLoad(const std::filesystem::path& folder)
 {
     const std::string film = folder / "film.mkv";
     const std::string command = "ffmpeg -y -loglevel error -f lavfi -i testsrc2=s=1920x1080:r=25:d=30 -pix_fmt yuv420p "
                                 "-c:v libx264 -preset ultrafast " +
                                 film;
     if (std::system(command.c_str()) != 0)
-        return -1;
-    double alone = 0;
+        return {-1, -1};
+    Load alone;
     {
         e2e::Program bare("bench-player", {"--play", film});
-        alone = Processor(bare.Id());
+        alone = MeasureLoad(bare.Id());
     }
     e2e::Client client({"--mode=fsopen", "--file=" + film});
-    return Processor(client.Id()) - alone;
+    const Load whole = MeasureLoad(client.Id());
+    return {whole.program - alone.program, whole.server - alone.server};
 }
 
 double Middle(std::vector<double> values)
@@ -98,7 +109,9 @@ int main(int count, char** arguments)
         return PlayAlone(arguments[2]);
     const bench::PrivateFolders folders;
     e2e::Viewer viewer;
-    bench::Print("playing_cpu_extra_percent", MeasureExtraProcessor(folders.Path()), "%");
+    const Load extra = MeasureExtraLoad(folders.Path());
+    bench::Print("playing_cpu_extra_percent", extra.program, "%");
+    bench::Print("playing_server_extra_percent", extra.server, "%");
 
     e2e::Client client;
     const e2e::Film film = e2e::ClickFirstPoster(viewer);

@@ -15,12 +15,14 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <fstream>
 #include <map>
 #include <stdexcept>
 #include <string_view>
 #include <thread>
 
 #include "platform/window/Window.h"
+#include "tests/desktop/TouchScreen.h"
 
 namespace desktop {
 
@@ -61,6 +63,35 @@ void End(pid_t& program, int signal = SIGTERM)
     kill(program, signal);
     waitpid(program, nullptr, 0);
     program = 0;
+}
+
+// What VEMO_DESKTOP may name; the first when it names none.
+struct Manager {
+    std::string_view name;
+    std::vector<std::string> command;
+    bool with_picom = false;
+};
+
+Manager ChooseManager()
+{
+    const char* home = std::getenv("HOME");
+    const std::string i3_config = std::string(home ? home : "/tmp") + "/i3.config";
+    const Manager managers[] = {
+        {"openbox-picom", {"openbox", "--sm-disable"}, true},
+        {"openbox", {"openbox", "--sm-disable"}},
+        {"xfwm4", {"xfwm4", "--sm-client-disable", "--vblank=off"}},
+        {"mutter", {"mutter", "--x11", "--sm-disable"}},
+        {"i3", {"i3", "-c", i3_config}},
+        {"marco", {"marco", "--sm-disable"}},
+        {"kwin", {"kwin_x11"}},
+    };
+    const char* wanted = std::getenv("VEMO_DESKTOP");
+    const Manager* manager = std::ranges::find(managers, wanted ? wanted : "", &Manager::name);
+    if (manager == std::end(managers))
+        return managers[0];
+    if (manager->name == "i3") // or it would ask how it is to be set up
+        std::ofstream(i3_config) << "# i3 config file (v4)\nfont pango:monospace 8\n";
+    return *manager;
 }
 
 } // namespace
@@ -167,9 +198,12 @@ void Desktop::StartServer(SIZE size)
     if (pipe2(ends, O_CLOEXEC) != 0)
         throw std::runtime_error("no pipe");
     const std::string mode = std::to_string(size.cx) + "x" + std::to_string(size.cy) + "x24";
-    server_ = Start({"Xvfb", "-displayfd", std::to_string(ends[1]), "-screen", "0", mode, "-nolisten", "tcp",
-                     "-noreset", "-dpi", "96"},
-                    ends[1]);
+    std::vector<std::string> command = TouchScreen::ServerCommand(size);
+    if (command.empty())
+        command = {"Xvfb", "-screen", "0", mode};
+    command.insert(command.end(),
+                   {"-displayfd", std::to_string(ends[1]), "-nolisten", "tcp", "-noreset", "-dpi", "96"});
+    server_ = Start(command, ends[1]);
     close(ends[1]);
     display_name_ = ":" + ReadLine(ends[0]);
     close(ends[0]);
@@ -237,8 +271,10 @@ Desktop::Desktop(Kind kind, SIZE size) : kind_(kind), connection_(std::make_uniq
     StartServer(size);
     if (kind == Kind::Bare)
         return;
-    programs_.push_back(Start({"openbox", "--sm-disable"}));
-    StartCompositor();
+    const Manager manager = ChooseManager();
+    programs_.push_back(Start(manager.command));
+    if (manager.with_picom)
+        StartCompositor();
     WaitForManager();
 }
 

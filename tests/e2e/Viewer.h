@@ -10,6 +10,7 @@
 
 #include "tests/desktop/Desktop.h"
 #include "tests/desktop/ScreenReader.h"
+#include "tests/desktop/Tray.h"
 
 // The whole client as a viewer has it: its own program on a desktop of the test's own, against a stand-in service.
 //
@@ -92,6 +93,7 @@ public:
     desktop::Desktop& screen; // 1920 x 1080; one for all tests of a process
     desktop::ScreenReader reader;
     Service service;
+    std::optional<desktop::Tray> tray{std::in_place};
 
     // A control that shows, by its name in the layout; a real mouse click on its middle.
     bool Click(const std::string& control);

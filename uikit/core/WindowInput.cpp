@@ -3,6 +3,7 @@
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Box.h"
 #include "uikit/controls/RichEdit.h"
+#include "uikit/core/Contact.h"
 #include "uikit/core/Window.h"
 
 namespace ui {
@@ -26,11 +27,43 @@ void TellAssistivePrograms(Control* control, bool focused)
         control->GetUIAProvider()->RaiseFocused(focused);
 }
 
+bool IsMouseMoveOrPress(UINT message)
+{
+    return message == WM_MOUSEMOVE || message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK ||
+           message == WM_RBUTTONDOWN;
+}
+
 } // namespace
 
 Window::Handled Window::HandleInput(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    Contact& contact = Contact::Instance();
+    if (contact.IsIn(this) && IsMouseMoveOrPress(message))
+        return {};
+    const nbase::WeakFlag alive = GetWeakFlag();
+    const auto follow = [&] { return last_mouse_point_ = platform::ScreenToClient(hwnd_, PointFromLParam(lParam)); };
     switch (message) {
+    case WM_POINTERDOWN:
+        if (pressed_)
+            return {true, 0};
+        HideTooltip();
+        InvalidateFocusRing();
+        focus_by_key_ = false;
+        platform::SetFocus(hwnd_);
+        return {alive.expired() || contact.Begin(*this, follow(), lParam), 0};
+    case WM_POINTERUPDATE:
+        if (contact.IsIn(this) && UpdateHover(contact.IsScrolling() ? CPoint(-1, -1) : follow(), 0, 0) &&
+            !alive.expired())
+            contact.Move(follow());
+        return {true, 0};
+    case WM_POINTERUP:
+        contact.Lift(follow(), lParam);
+        if (!alive.expired())
+            UpdateHover({-1, -1}, 0, 0); // nothing stays hot under a finger that has gone
+        return {true, 0};
+    case WM_POINTERCAPTURECHANGED:
+        contact.Cancel();
+        return {true, 0};
     case WM_MOUSEMOVE:
         OnMouseMove(wParam, lParam);
         return {};

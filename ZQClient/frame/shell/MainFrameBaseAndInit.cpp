@@ -2,6 +2,7 @@
 
 #include <glog/logging.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <stdexcept>
@@ -22,6 +23,7 @@
 #include "ZQClient/ui/windows/ModalWindow.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/DesktopState.h"
 #include "platform/window/Window.h"
 #include "uikit/core/LangStrings.h"
 #include "uikit/core/UiResources.h"
@@ -265,6 +267,11 @@ bool CMainFrameBaseAndInit::OnCreated()
     platform::SetWindowIcon(GetHWND(), IconFile());
     platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo");
     platform::AllowForeignMessages(UWM_INSTALLER_CALL_QUIT, UWM_INSTALLER_CALL_QUIT);
+    CEventBus::Instance().AddListener(EVENT_ID_PLAYER_STATE_CHANGED, ToWeakCallback([this](void* state) {
+                                          if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
+                                              RunLater(0, [this] { ExitIfOutOfReach(); });
+                                          return true;
+                                      }));
     return true;
 }
 
@@ -289,8 +296,7 @@ bool CMainFrameBaseAndInit::InitControls()
     search_parent_box_ = dynamic_cast<ui::HBox*>(FindControl(L"search_parent_box"));
 
     main_close_btn_->AttachClick([this](ui::EventArgs*) {
-        RememberZoomed();
-        HideToTray();
+        CloseByViewer();
         return true;
     });
     main_minbtn_->AttachClick([this](ui::EventArgs*) {
@@ -382,14 +388,13 @@ LRESULT CMainFrameBaseAndInit::OnSysCommand(UINT message, WPARAM wParam, LPARAM 
 {
     if ((wParam & 0xFFF0) != SC_CLOSE)
         return CChannelPageWindow::OnSysCommand(message, wParam, lParam, handled);
-    RememberZoomed();
-    HideToTray();
+    CloseByViewer();
     return 0;
 }
 
 LRESULT CMainFrameBaseAndInit::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
 {
-    HideToTray();
+    CloseByViewer();
     return 0;
 }
 
@@ -469,16 +474,16 @@ void CMainFrameBaseAndInit::ShowFromTray()
 void CMainFrameBaseAndInit::ShowTrayMenu()
 {
     if (!platform::IsWindow(tray_menu_)) {
-        auto* menu = new CTrayMenuWindow;
-        if (!CreateWindowLogged(*menu, GetHWND(), L"ZQClientTrayMenuWindow", kPopupStyle,
-                                "CMainFrameBaseAndInit::OnTray"))
-            return;
-        tray_menu_ = menu->GetHWND();
+        // Nobody's pop-up: it belongs to the panel, wherever the main window is.
+        tray_menu_ = (new CTrayMenuWindow)
+                         ->Create(nullptr, L"ZQClientTrayMenuWindow", kPopupStyle, WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE);
     }
     const POINT mouse = platform::GetCursorPos();
-    const ui::UiRect menu = platform::GetWindowRect(tray_menu_);
-    platform::SetWindowPos(tray_menu_, HWND_TOPMOST, mouse.x - menu.GetWidth() / 2, mouse.y - menu.GetHeight() - 24, 0,
-                           0, SWP_NOSIZE | SWP_SHOWWINDOW);
+    const RECT area = platform::MonitorFromPoint(mouse).work_area;
+    const ui::CSize menu = ui::UiRect(platform::GetWindowRect(tray_menu_)).GetSize();
+    const int left = std::max(std::min(mouse.x - menu.cx / 2, area.right - menu.cx), area.left);
+    const int top = std::max(std::min(mouse.y - menu.cy - 24, area.bottom - menu.cy), area.top);
+    platform::SetWindowPos(tray_menu_, HWND_TOPMOST, left, top, 0, 0, SWP_NOSIZE | SWP_SHOWWINDOW | SWP_NOACTIVATE);
     RunLater(1000, [this] { CheckTrayMenuHover(); });
 }
 
@@ -497,6 +502,7 @@ void CMainFrameBaseAndInit::CheckTrayMenuHover()
 void CMainFrameBaseAndInit::RemoveTrayIcon()
 {
     platform::RemoveTrayIcon(GetHWND(), kTrayIcon);
+    platform::DestroyWindow(tray_menu_);
 }
 
 void CMainFrameBaseAndInit::RememberZoomed()
@@ -505,6 +511,22 @@ void CMainFrameBaseAndInit::RememberZoomed()
 }
 
 // ---- Showing and hiding
+
+void CMainFrameBaseAndInit::CloseByViewer()
+{
+    RememberZoomed();
+    HideToTray();
+    ExitIfOutOfReach();
+}
+
+// Without a tray nothing could bring a client without windows back, or end it.
+void CMainFrameBaseAndInit::ExitIfOutOfReach()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!is_exiting_ && !platform::IsWindowVisible(GetHWND()) &&
+        !(player && platform::IsWindowVisible(player->GetHWND())) && !platform::HasTray())
+        Exit();
+}
 
 void CMainFrameBaseAndInit::HideToTray()
 {

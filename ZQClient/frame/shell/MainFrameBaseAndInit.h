@@ -194,6 +194,8 @@ private:
     void CheckTrayMenuHover();
     void ShowFromTray();
     void RememberZoomed();
+    void CloseByViewer();
+    void ExitIfOutOfReach();
 
     CStartingWindow* starting_window_ = nullptr;
     HWND starting_window_handle_ = nullptr;

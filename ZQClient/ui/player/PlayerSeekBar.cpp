@@ -14,7 +14,8 @@ void CPlayerSeekBar::SetPointedX(int x)
 
 void CPlayerSeekBar::HandleMessage(ui::EventArgs& event)
 {
-    if (event.type == ui::EventType::ButtonDown || event.type == ui::EventType::InternalDoubleClick)
+    if (event.type == ui::EventType::ButtonDown || event.type == ui::EventType::PointerDown ||
+        event.type == ui::EventType::InternalDoubleClick)
         SetValue(ValueAt(event.mouse_point)); // the thumb comes to the mouse
     else if (event.type == ui::EventType::MouseMove)
         SetPointedX(event.mouse_point.x);

@@ -5,7 +5,7 @@
 
 // The user moves or resizes a window. There is no inner loop: pointer events come here instead of to a window until the
 // button is up. The window manager takes over as soon as the pointer has really moved, so a click on a caption stays
-// ours; without one, and for a pop-up in a frame, we go on ourselves.
+// ours; without one, for a finger and for a pop-up in a frame, we go on ourselves.
 namespace platform::x11 {
 
 namespace {
@@ -33,6 +33,14 @@ struct Drag {
     bool moving = false;
     bool handed_over = false;
 } drag;
+
+// False when the click is over already.
+bool GrabHeldPointer(const Record& record)
+{
+    return IsKeyDownNow(VK_LBUTTON) &&
+           XGrabPointer(TheDisplay(), record->canvas, False, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
+                        GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime) == GrabSuccess;
+}
 
 void EndDrag()
 {
@@ -113,7 +121,7 @@ void BeginMoving(const Record& record)
         RestoreUnderPointer(record);
     PublishLimits(record);
     if (!record->alive || !IsManagedNow(record) || !ManagerKnows(GetServer().atoms._NET_WM_MOVERESIZE) ||
-        !IsKeyDownNow(VK_LBUTTON))
+        IsFingerDown() || !IsKeyDownNow(VK_LBUTTON))
         return;
     drag.handed_over = true;
     XUngrabPointer(TheDisplay(), CurrentTime);
@@ -127,10 +135,7 @@ bool StartDrag(const Record& record, LRESULT hit, LPARAM press)
     const Grip* grip = std::ranges::find(Grips, hit, &Grip::hit);
     if (!record->id || grip == std::end(Grips) || record->full_screen || (hit != HTCAPTION && record->Has(WS_MAXIMIZE)))
         return false;
-    if (!IsKeyDownNow(VK_LBUTTON)) // a click that is over already
-        return false;
-    if (XGrabPointer(TheDisplay(), record->canvas, False, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
-                     GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime) != GrabSuccess)
+    if (!IsFingerDown() && !GrabHeldPointer(record))
         return false;
     TakeMouseFromWindows();
     drag = {.window = record->handle,

@@ -19,6 +19,8 @@ struct ConnectionSource {
 struct Input {
     XEvent event;
     std::wstring text; // that a key press writes
+    std::optional<PointerInfo> contact;
+    bool repeats_contact = false;
 };
 
 std::deque<Input> inputs;
@@ -53,12 +55,13 @@ gboolean ReadEvents(GSource*, GSourceFunc, gpointer)
         XNextEvent(TheDisplay(), &event);
         if (FilterForInputMethod(event))
             continue;
+        const std::optional<PointerInfo> contact = ReadContact(event);
         // The input method knows the text of the latest key only.
         if (event.type == KeyPress)
             inputs.push_back({event, LookUpText(event.xkey, GetFocus())});
         else if (IsInput(event.type))
-            inputs.push_back({event, {}});
-        else
+            inputs.push_back({event, {}, contact});
+        else if (event.type != GenericEvent)
             HandleEvent(event);
     }
     return IsConnected() ? G_SOURCE_CONTINUE : G_SOURCE_REMOVE;
@@ -132,6 +135,19 @@ void HandleWindowEvent(const Record& record, XEvent& event)
     }
 }
 
+bool Translate(Input& input, MSG& message)
+{
+    XEvent& event = input.event;
+    if (event.type == KeyPress || event.type == KeyRelease)
+        return TranslateKey(event.xkey, input.text, message);
+    if (input.contact)
+        return TranslateContact(event, *input.contact, message);
+    if (event.type == ButtonPress && !input.repeats_contact)
+        AbandonContact();
+    const bool follows_finger = (event.type == EnterNotify || event.type == LeaveNotify) && IsFingerDown();
+    return !follows_finger && TranslateMouse(event, message);
+}
+
 } // namespace
 
 void WatchConnection()
@@ -189,6 +205,11 @@ void HandleEvent(XEvent& event)
         HandleWindowEvent(record, event);
 }
 
+void PutInputFirst(const XEvent& event)
+{
+    inputs.push_front({.event = event, .repeats_contact = true});
+}
+
 bool TakeInput(MSG& message)
 {
     while (!inputs.empty()) {
@@ -197,10 +218,10 @@ bool TakeInput(MSG& message)
         XEvent& event = input.event;
         // Only the last of several moves counts.
         if (event.type == MotionNotify && !inputs.empty() && inputs.front().event.type == MotionNotify &&
-            inputs.front().event.xmotion.window == event.xmotion.window)
+            inputs.front().event.xmotion.window == event.xmotion.window &&
+            inputs.front().contact.has_value() == input.contact.has_value())
             continue;
-        const bool key = event.type == KeyPress || event.type == KeyRelease;
-        if (key ? TranslateKey(event.xkey, input.text, message) : TranslateMouse(event, message))
+        if (Translate(input, message))
             return true;
     }
     return false;

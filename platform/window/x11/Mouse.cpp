@@ -250,6 +250,17 @@ void ForgetMouse(HWND window)
         StopHover();
 }
 
+HWND FindTouched(const XEvent& press)
+{
+    pointer = {press.xbutton.x_root, press.xbutton.y_root};
+    GetServer().last_event_time = press.xbutton.time;
+    const Target target = capture ? Target() : FindTarget(FindSource(press), pointer);
+    if (!target.record || target.hit != HTCLIENT)
+        return nullptr;
+    ActivateByClick(target.record);
+    return target.record->handle;
+}
+
 void TakeMouseFromWindows()
 {
     SetUnder(nullptr);
@@ -266,8 +277,9 @@ void SetCapture(HWND window)
     capture = window;
     under = window;
     // While a button is held the server sends us everything anyway; this is for the other cases.
-    XGrabPointer(TheDisplay(), record->canvas, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
-                 GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime);
+    if (!IsFingerDown())
+        XGrabPointer(TheDisplay(), record->canvas, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
+                     GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime);
 }
 
 void ReleaseCapture()

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string_view>
 
+#include "platform/window/Touch.h"
 #include "platform/window/x11/Table.h"
 
 // What the files of this folder ask of each other.
@@ -21,6 +23,7 @@ void StopLater(unsigned& source);
 void WatchConnection();
 void HandleEvent(XEvent& event); // all but input, which waits for the loop
 bool TakeInput(MSG& message);
+void PutInputFirst(const XEvent& event); // of the mouse
 
 // Place.cpp
 POINT ScreenOrigin(const Record& record);
@@ -81,6 +84,16 @@ void HandleFocusEvent(const XFocusChangeEvent& event);
 bool TranslateMouse(XEvent& event, MSG& message);
 void ForgetMouse(HWND window);
 void TakeMouseFromWindows();
+HWND FindTouched(const XEvent& press); // and activates it; none where a contact is only the mouse
+
+// Touch.cpp
+void WatchTouches(::Window id);
+// Some when the event is one of a finger or a pen; it has the form of a mouse event then.
+std::optional<PointerInfo> ReadContact(XEvent& event);
+bool TranslateContact(XEvent& event, const PointerInfo& info, MSG& message);
+void LeaveContactToMouse();
+void AbandonContact(); // its end will not come
+bool IsFingerDown();   // a grab of the pointer would take it from us
 
 // Drag.cpp
 // The user moves or resizes the window from here on; the press is its screen point, or 0.

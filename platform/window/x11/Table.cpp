@@ -98,6 +98,7 @@ bool GiveHandle(WindowRecord& window)
         canvases[window.canvas] = window.handle;
         XMapWindow(TheDisplay(), window.canvas);
     }
+    WatchTouches(window.canvas);
     return true;
 }
 
@@ -305,6 +306,9 @@ LRESULT DefaultWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM 
         return HTCLIENT;
     case WM_MOUSEACTIVATE:
         return MA_ACTIVATE;
+    case WM_POINTERDOWN:
+        LeaveContactToMouse();
+        return 0;
     case WM_RBUTTONUP: {
         const POINT point = ClientToScreen(window, PointFromLParam(lParam));
         SendMessage(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), MAKELPARAM(point.x, point.y));

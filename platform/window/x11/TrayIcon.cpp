@@ -6,6 +6,8 @@
 
 #include <memory>
 
+#include "platform/window/DesktopState.h"
+
 // The icon in the desktop's tray, by the StatusNotifierItem protocol; and a window's own icon.
 namespace platform {
 
@@ -135,25 +137,12 @@ GVariant* GetProperty(GDBusConnection*, const gchar*, const gchar*, const gchar*
     return g_variant_new_boolean(FALSE);
 }
 
-// Also later, when the tray is started again.
+// Also later, when the tray is started after us or again.
 void Announce(GDBusConnection* bus, const gchar*, const gchar*, gpointer data)
 {
     g_dbus_connection_call(bus, Watcher, "/StatusNotifierWatcher", Watcher, "RegisterStatusNotifierItem",
                            g_variant_new("(s)", static_cast<TrayIcon*>(data)->path.c_str()), nullptr,
                            G_DBUS_CALL_FLAGS_NONE, -1, nullptr, nullptr, nullptr);
-}
-
-bool HasTray()
-{
-    GVariant* answer = g_dbus_connection_call_sync(
-        Bus(), "org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "NameHasOwner",
-        g_variant_new("(s)", Watcher), nullptr, G_DBUS_CALL_FLAGS_NONE, 1000, nullptr, nullptr);
-    if (!answer)
-        return false;
-    gboolean owned = FALSE;
-    g_variant_get(answer, "(b)", &owned);
-    g_variant_unref(answer);
-    return owned;
 }
 
 void Remove(const TrayIcon& icon)
@@ -179,10 +168,25 @@ void ForgetTrayIcons(HWND window)
 
 } // namespace x11
 
+bool HasTray()
+{
+    if (!Bus())
+        return false;
+    GVariant* answer = g_dbus_connection_call_sync(
+        Bus(), "org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "NameHasOwner",
+        g_variant_new("(s)", Watcher), nullptr, G_DBUS_CALL_FLAGS_NONE, 1000, nullptr, nullptr);
+    if (!answer)
+        return false;
+    gboolean owned = FALSE;
+    g_variant_get(answer, "(b)", &owned);
+    g_variant_unref(answer);
+    return owned;
+}
+
 bool AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_file, const std::wstring& tip)
 {
     RemoveTrayIcon(window, id);
-    if (!IsWindow(window) || !Bus() || !HasTray())
+    if (!IsWindow(window) || !Bus())
         return false;
     static const GDBusInterfaceVTable functions = {CallMethod, GetProperty, nullptr, {}};
     static GDBusNodeInfo* const node = g_dbus_node_info_new_for_xml(Description, nullptr);
@@ -201,7 +205,7 @@ bool AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_
     icon->watch = g_bus_watch_name_on_connection(Bus(), Watcher, G_BUS_NAME_WATCHER_FLAGS_NONE, Announce, nullptr,
                                                  icon.get(), nullptr);
     icons[{window, id}] = std::move(icon);
-    return true;
+    return HasTray();
 }
 
 void RemoveTrayIcon(HWND window, UINT id)

@@ -278,6 +278,7 @@ LRESULT CPlayerSimplCvrWndPlayCtrl::HandleMessage(UINT message, WPARAM wParam, L
     case WM_KILLFOCUS:
         EndFastPlay();
         break;
+    case WM_POINTERUP:
     case WM_LBUTTONUP: {
         WakeBars(); // a mouse that only clicks has not come to rest
         // The focus is for the keyboard: the space key after a click is for the film, not for the button again.

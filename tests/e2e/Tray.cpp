@@ -1,0 +1,57 @@
+#include <doctest/doctest.h>
+
+#include "tests/desktop/OtherProgram.h"
+#include "tests/e2e/Films.h"
+
+TEST_CASE("Without a tray the client ends with its last window")
+{
+    e2e::Viewer viewer;
+    viewer.tray.reset();
+    SUBCASE("the main window")
+    {
+        e2e::Client client;
+        REQUIRE(viewer.MainWindow());
+        REQUIRE(viewer.Click("main_close_btn"));
+        CHECK(client.WaitForEnd(30000) == 0);
+    }
+    SUBCASE("the player, which plays on when the main window is closed")
+    {
+        e2e::Client client;
+        const HWND main = viewer.MainWindow();
+        const e2e::Film film = e2e::ClickFirstPoster(viewer);
+        REQUIRE(e2e::WaitForPicture(viewer, film, 90000));
+        REQUIRE(viewer.reader.Find("main_close_btn").Press());
+        REQUIRE(e2e::WaitUntil([&] { return !platform::IsWindowVisible(main); }, 20000));
+        const int seen = e2e::ClockOf(viewer);
+        CHECK(e2e::WaitUntil([&] { return e2e::ClockOf(viewer) > seen + 2; }, 30000));
+        REQUIRE(viewer.reader.FindNow("close_player_btn").Press());
+        CHECK(client.WaitForEnd(30000) == 0);
+    }
+}
+
+TEST_CASE("The menu of a tray in a top panel opens below it, and its Exit ends the client")
+{
+    e2e::Viewer viewer;
+    desktop::OtherProgram desk;
+    desk.OpenTopPanel(32, 0x123456);
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    REQUIRE(viewer.Click("main_close_btn"));
+    REQUIRE(viewer.WaitUntilHidden(20000));
+    REQUIRE(e2e::WaitUntil([&] { return viewer.tray->HasIcon(); }, 20000));
+
+    RECT exit;
+    REQUIRE(e2e::WaitUntil(
+        [&] {
+            viewer.screen.MoveMouse({1910, 16});
+            viewer.tray->RightClick();
+            exit = viewer.reader.Find("exit_app_btn", 2000).Place();
+            viewer.screen.MoveMouse({exit.left + 20, exit.top + 10});
+            return exit.right > exit.left && viewer.reader.Find("exit_app_btn", 0);
+        },
+        20000));
+    CHECK(exit.top >= 32);
+    CHECK(exit.right <= 1920);
+    REQUIRE(viewer.Click("exit_app_btn"));
+    CHECK(client.WaitForEnd(30000) == 0);
+}

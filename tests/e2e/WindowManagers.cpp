@@ -1,0 +1,239 @@
+#include <doctest/doctest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+#include "tests/desktop/OtherProgram.h"
+#include "tests/e2e/Films.h"
+
+// Runs once under each window manager that the build names in VEMO_DESKTOP.
+namespace {
+
+constexpr int kPatience = 20000;
+constexpr int kPanel = 32;
+constexpr std::uint32_t kPanelColour = 0x123456;
+constexpr std::uint32_t kOtherColour = 0x654321;
+
+bool Soon(const std::function<bool()>& condition)
+{
+    return e2e::WaitUntil(condition, kPatience);
+}
+
+bool Same(const RECT& a, const RECT& b)
+{
+    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
+}
+
+POINT Middle(const RECT& r)
+{
+    return {(r.left + r.right) / 2, (r.top + r.bottom) / 2};
+}
+
+struct Evening {
+    e2e::Viewer viewer;
+    desktop::OtherProgram desk;
+    e2e::Film film;
+    HWND player = nullptr;
+    RECT normal;
+
+    RECT Place() const { return platform::GetWindowRect(player); }
+    std::uint32_t ColourAt(POINT p) { return viewer.screen.Look({p.x, p.y, p.x + 1, p.y + 1}).At(0, 0); }
+    bool HasWhite(const RECT& part)
+    {
+        return std::ranges::any_of(viewer.screen.Look(part).pixels,
+                                   [](std::uint32_t pixel) { return desktop::IsNear(pixel, 0xFFFFFF, 60); });
+    }
+
+    bool ShowsFilm() { return desktop::IsNear(ColourAt({Place().left + 3, Middle(Place()).y}), film.colour, 60); }
+    bool ShowsSidebar()
+    {
+        const RECT list = viewer.reader.Find("selector_episode_list", 0).Place();
+        return list.left > Place().right - 330 && list.right <= Place().right && HasWhite(list);
+    }
+    // The mouse wakes the controls. None when this one is not drawn inside the player.
+    std::optional<POINT> Control(const char* name)
+    {
+        static int step = 0;
+        const RECT place = Place();
+        viewer.screen.MoveMouse({place.left + 60 + ++step % 20, Middle(place).y});
+        for (const desktop::Element& window : viewer.reader.Windows()) {
+            for (const desktop::Element& control : window.FindAll(name)) {
+                const RECT at = control.Place();
+                if (control.Has("showing") && at.left >= place.left && at.right <= place.right && at.top >= place.top &&
+                    at.bottom <= place.bottom && HasWhite(at))
+                    return Middle(at);
+            }
+        }
+        return std::nullopt;
+    }
+    void Click(const char* name)
+    {
+        CAPTURE(name);
+        std::optional<POINT> place;
+        REQUIRE(Soon([&] { return (place = Control(name)).has_value(); }));
+        viewer.screen.Click(*place);
+    }
+
+    // Film, controls and side bar lie together in this rectangle.
+    void CheckWholeAt(const RECT& place)
+    {
+        REQUIRE(Soon([&] { return Same(Place(), place); }));
+        CHECK(Soon([&] { return ShowsFilm() && ShowsSidebar(); }));
+        CHECK(Soon([&] {
+            const auto button = Control("full_screen_ctrl");
+            return button && button->y > place.bottom - 60 && std::abs(place.right - 320 - button->x) < 60;
+        }));
+    }
+    void CheckFullScreen()
+    {
+        REQUIRE(Soon([&] { return Same(Place(), {0, 0, 1920, 1080}); }));
+        CHECK(Soon([&] { return ShowsFilm() && ColourAt({960, 4}) != kPanelColour; }));
+        CHECK(Soon([&] {
+            const auto button = Control("full_screen_ctrl");
+            return button && button->y > 1020 && button->x > 1860;
+        }));
+    }
+
+    // A window of another program that has the keys, over the middle of the player.
+    HWND OpenOther()
+    {
+        const POINT middle = Middle(Place());
+        const HWND other = desk.Open({middle.x - 100, middle.y - 100, middle.x + 100, middle.y + 100}, kOtherColour);
+        REQUIRE(Soon([&] {
+            desk.Activate(other);
+            return desk.ActiveWindow() == other;
+        }));
+        return other;
+    }
+    bool Shows(HWND other) { return ColourAt(Middle(platform::GetWindowRect(other))) == kOtherColour; }
+    void Close(HWND other)
+    {
+        desk.Close(other);
+        REQUIRE(Soon([&] {
+            desk.Activate(player);
+            return desk.ActiveWindow() == player;
+        }));
+    }
+    void CheckOtherComesFirst()
+    {
+        const HWND other = OpenOther();
+        CHECK(Soon([&] { return Shows(other); }));
+        Close(other);
+    }
+};
+
+struct Step {
+    const char* name;
+    bool needs_stacking; // a tiling window manager has no such thing
+    void (*take)(Evening& evening);
+};
+
+// Each leaves the player as it found it.
+const Step kSteps[] = {
+    {"maximise and restore", true,
+     [](Evening& e) {
+         e.Click("max_player_btn");
+         e.CheckWholeAt({0, kPanel, 1920, 1080});
+         CHECK(e.desk.HasState(e.player, "_NET_WM_STATE_MAXIMIZED_VERT"));
+         e.Click("full_screen_ctrl");
+         e.CheckFullScreen();
+         e.viewer.screen.Key("Escape");
+         e.CheckWholeAt({0, kPanel, 1920, 1080});
+         e.Click("restore_player_btn");
+         CHECK(Soon([&] { return !e.desk.HasState(e.player, "_NET_WM_STATE_MAXIMIZED_VERT"); }));
+     }},
+    {"full screen by a double click, and back by Esc", false,
+     [](Evening& e) {
+         e.viewer.screen.DoubleClick({e.normal.left + 200, Middle(e.normal).y});
+         e.CheckFullScreen();
+         e.viewer.screen.Key("Escape");
+     }},
+    {"full screen by the window manager, and back", false,
+     [](Evening& e) {
+         e.desk.SetFullScreen(e.player, true);
+         e.CheckFullScreen();
+         e.desk.SetFullScreen(e.player, false);
+     }},
+    {"another program in front, also of full screen", true,
+     [](Evening& e) {
+         e.CheckOtherComesFirst();
+         e.Click("full_screen_ctrl");
+         e.CheckFullScreen();
+         e.CheckOtherComesFirst();
+         e.Click("full_screen_ctrl");
+     }},
+    {"the pin", true,
+     [](Evening& e) {
+         e.Click("player_topmost_open_btn");
+         REQUIRE(Soon([&] { return e.desk.HasState(e.player, "_NET_WM_STATE_ABOVE"); }));
+         const HWND other = e.OpenOther();
+         e.CheckWholeAt(e.normal);
+         CHECK_FALSE(e.Shows(other));
+         e.Click("player_topmost_close_btn");
+         CHECK(Soon([&] {
+             e.desk.Activate(other);
+             return e.Shows(other);
+         }));
+         e.Close(other);
+     }},
+    {"the small window", false,
+     [](Evening& e) {
+         e.Click("player_small_wnd_btn");
+         CHECK(Soon([&] { return e.Control("small_window_close") && e.ShowsFilm() && !e.ShowsSidebar(); }));
+         e.Click("small_window_restore");
+     }},
+    {"a move by the window manager, and one by the caption", true,
+     [](Evening& e) {
+         const RECT from = e.normal;
+         e.desk.Move(e.player, {from.left + 70, from.top + 40});
+         e.CheckWholeAt({from.left + 70, from.top + 40, from.right + 70, from.bottom + 40});
+         const POINT grip{from.left + 700, from.top + 60};
+         e.viewer.screen.MoveMouse(grip);
+         e.viewer.screen.Press();
+         int tremble = 0;
+         CHECK(Soon([&] {
+             e.viewer.screen.MoveMouse({grip.x - 70 + ++tremble % 2, grip.y - 40});
+             return std::abs(e.Place().left - from.left) <= 1;
+         }));
+         e.viewer.screen.Release();
+         CHECK(Soon([&] {
+             e.desk.Move(e.player, {from.left, from.top});
+             return Same(e.Place(), from);
+         }));
+     }},
+    {"a seek into what has not been played", false,
+     [](Evening& e) {
+         REQUIRE(Soon([&] { return e.Control("full_screen_ctrl").has_value(); }));
+         const RECT bar = e.viewer.reader.Find("seek_bar").Place();
+         e.viewer.screen.Click({bar.left + (bar.right - bar.left) * 3 / 4, Middle(bar).y});
+         CHECK(Soon([&] { return e2e::ClockOf(e.viewer) > e.film.seconds * 7 / 10; }));
+     }},
+};
+
+} // namespace
+
+TEST_CASE("The player stays whole under this window manager")
+{
+    const char* manager = std::getenv("VEMO_DESKTOP");
+    const bool tiles = manager && std::string_view(manager) == "i3";
+    Evening e;
+    e.desk.OpenTopPanel(kPanel, kPanelColour);
+    e2e::Client client;
+    e.film = e2e::ClickFirstPoster(e.viewer);
+    REQUIRE(e2e::WaitForPicture(e.viewer, e.film, 90000));
+    e.player = platform::FindWindow(L"ZQClientPlayerUI", L"");
+    e.normal = e.Place();
+    e.CheckWholeAt(e.normal);
+
+    for (const Step& step : kSteps) {
+        if (tiles && step.needs_stacking)
+            continue;
+        INFO(std::string(step.name));
+        step.take(e);
+        e.CheckWholeAt(e.normal);
+        const std::vector<HWND> known = e.desk.ManagedWindows();
+        CHECK(std::ranges::count_if(known,
+                                    [](HWND window) { return platform::GetWindowRect(window).bottom > kPanel; }) == 2);
+    }
+}

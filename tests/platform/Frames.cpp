@@ -1,0 +1,145 @@
+#include <doctest/doctest.h>
+
+#include <thread>
+
+#include "platform/window/DesktopState.h"
+#include "tests/desktop/OtherProgram.h"
+#include "tests/platform/TestWindow.h"
+
+using namespace platform;
+using desktop::IsNear;
+using desktop::WaitUntil;
+
+namespace {
+
+constexpr std::uint32_t Blue = 0xFF0000FF;
+constexpr std::uint32_t White = 0xFFFFFFFF;
+
+bool Shows(POINT place, std::uint32_t color)
+{
+    return WaitUntil([&] { return IsNear(TheDesktop().Look().At(place.x, place.y), color & 0xFFFFFF); });
+}
+
+bool HasSize(HWND window, SIZE size)
+{
+    return WaitUntil([&] { return GetClientRect(window).right == size.cx && GetClientRect(window).bottom == size.cy; });
+}
+
+} // namespace
+
+TEST_CASE("the window manager knows a pop-up only while it is a dialog that reaches out of its owner")
+{
+    TheDesktop();
+    desktop::OtherProgram other;
+    const auto knows = [&](std::vector<HWND> windows) {
+        return WaitUntil([&] { return other.ManagedWindows() == windows; });
+    };
+    TestWindow owner({100, 100, 500, 400}, Blue);
+    owner.Show();
+    TestWindow dialog({0, 0, 100, 100}, White, WS_POPUP, 0, owner);
+    dialog.Show(); // and placed afterwards
+    MoveWindow(dialog, 200, 200, 100, 100, true);
+    CHECK(Shows({250, 250}, White));
+    CHECK(knows({owner}));
+    CHECK(FindWindow(L"TestWindow", L"") != nullptr);
+
+    TestWindow hover({400, 300, 480, 380}, 0xFF00FF00, WS_POPUP, 0, owner);
+    ShowWindow(hover, SW_SHOWNOACTIVATE);
+    CHECK(Shows({450, 350}, 0x00FF00));
+    MoveWindow(hover, 400, 300, 200, 200, true);
+    CHECK(Shows({550, 450}, 0x00FF00));
+    CHECK(knows({owner}));
+    MoveWindow(hover, 110, 110, 50, 50, true);
+    CHECK(Shows({120, 120}, 0x00FF00));
+    other.Move(owner, {150, 100}); // it is in the frame again
+    CHECK(Shows({205, 120}, 0x00FF00));
+
+    MoveWindow(dialog, 50, 200, 600, 100, true);
+    CHECK(Shows({640, 250}, White));
+    CHECK(knows({owner, dialog}));
+    CHECK(WaitUntil([&] {
+        TheDesktop().Key("a");
+        return dialog.Got(WM_CHAR);
+    }));
+}
+
+TEST_CASE("a dialog in a frame gets accents wherever the pointer is, and the keys again after another program")
+{
+    auto& screen = TheDesktop();
+    desktop::OtherProgram other;
+    TestWindow owner({100, 100, 500, 400}, Blue);
+    owner.Show();
+    TestWindow dialog({200, 200, 300, 300}, White, WS_POPUP, 0, owner);
+    dialog.Show();
+    REQUIRE(Shows({250, 250}, White));
+    REQUIRE(WaitUntil([&] { return other.ActiveWindow() == owner; }));
+    for (const POINT mouse : {POINT{250, 250}, POINT{120, 120}, POINT{700, 700}}) {
+        dialog.messages.clear();
+        screen.MoveMouse(mouse);
+        screen.Key("dead_acute");
+        screen.Key("e");
+        CHECK(WaitUntil([&] { return dialog.Last(WM_CHAR).wParam == L'é'; }));
+    }
+    other.Activate(other.Open({600, 100, 800, 300}, 0xFF0000));
+    CHECK(WaitUntil([] { return GetFocus() == nullptr; }));
+    other.Activate(owner);
+    CHECK(WaitUntil([&] { return GetFocus() == dialog; }));
+
+    ShowWindow(owner, SW_MINIMIZE);
+    REQUIRE(WaitUntil([&] { return other.HasState(owner, "_NET_WM_STATE_HIDDEN"); }));
+    other.Activate(owner);
+    CHECK(WaitUntil([&] { return GetFocus() == dialog; }));
+
+    screen.Key("Alt+F4");
+    CHECK(WaitUntil([&] { return !dialog; }));
+    CHECK(IsWindow(owner));
+}
+
+TEST_CASE("what another process draws in a pop-up is blended while the UI thread is busy")
+{
+    auto& screen = TheDesktop();
+    TestWindow owner({100, 100, 500, 400}, Blue);
+    owner.Show();
+    TestWindow hover({150, 150, 350, 350}, 0x80000000, WS_POPUP, WS_EX_LAYERED, owner);
+    TestWindow veil({100, 100, 500, 400}, 0x80808080, WS_POPUP, WS_EX_LAYERED, owner);
+    ShowWindow(hover, SW_SHOWNOACTIVATE);
+    ShowWindow(veil, SW_SHOWNOACTIVATE);
+    REQUIRE(Shows({200, 200}, 0x8080C0));
+
+    desktop::OtherProgram other;
+    other.OpenChild(hover, {20, 20, 120, 120}, 0xFF0000);
+    const auto is_veiled_red = [&] { return IsNear(screen.Look().At(200, 200), 0xFF8080); };
+    for (int i = 0; i < 1000 && !is_veiled_red(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    CHECK(is_veiled_red());
+}
+
+TEST_CASE("the window manager keeps a window's limits, and its own maximising and full screen are followed")
+{
+    TheDesktop();
+    desktop::OtherProgram other;
+    TestWindow window({100, 100, 600, 500}, Blue);
+    window.handler = [&](UINT message, WPARAM, LPARAM lParam, LRESULT&) {
+        if (message == WM_GETMINMAXINFO)
+            reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {400, 300};
+        return false;
+    };
+    window.Show();
+    REQUIRE(Shows({590, 490}, Blue));
+    other.Resize(window, {150, 100});
+    CHECK(HasSize(window, {400, 300}));
+    desktop::RunFor(300); // a step of its own
+
+    other.SetMaximized(window, true);
+    CHECK(WaitUntil([&] { return window.Last(WM_SIZE).wParam == SIZE_MAXIMIZED; }));
+    other.SetFullScreen(window, true);
+    CHECK(WaitUntil([&] { return window.Got(WM_DESKTOPSTATECHANGED); }));
+    CHECK(IsFullScreen(window));
+    SetFullScreen(window, false);
+    CHECK(IsZoomed(window));
+    ShowWindow(window, SW_RESTORE);
+    CHECK(HasSize(window, {400, 300}));
+    CHECK(WaitUntil(
+        [&] { return TheDesktop().Look().At(590, 490) != 0xFF && TheDesktop().Look().At(490, 390) == 0xFF; }));
+    CHECK_FALSE(other.HasState(window, "_NET_WM_STATE_MAXIMIZED_VERT"));
+}

@@ -1,0 +1,52 @@
+#include <doctest/doctest.h>
+
+#include "tests/desktop/TouchScreen.h"
+#include "tests/uikit/LayoutWindow.h"
+#include "uikit/controls/Button.h"
+#include "uikit/controls/ScrollableBox.h"
+#include "uikit/controls/Slider.h"
+
+using namespace ui;
+using desktop::TouchScreen;
+using desktop::WaitUntil;
+
+TEST_CASE("A tap clicks, a stroke scrolls and clicks nothing, and a slider follows the finger")
+{
+    static TouchScreen glass;
+    desktop::Desktop& screen = Stage();
+    Toolkit::Write("global.xml", "<Global></Global>");
+    auto* window = new LayoutWindow(R"(<Window><VBox bkcolor="#FF0000FF">
+        <Slider name="slider" width="400" height="40" thumbsize="20,40"/>
+        <VScrollBox name="page" vscrollbar="true">
+          <Button name="card" width="400" height="100"/>
+          <Button name="by_mouse" width="400" height="100" receivepointer="false"/>
+          <Control height="1000"/>
+        </VScrollBox></VBox></Window>)");
+    REQUIRE(window->Open({100, 100, 500, 500}));
+    REQUIRE(WaitUntil([&] { return screen.Look().At(300, 450) == 0x0000FF; }));
+    auto* page = dynamic_cast<ScrollableBox*>(window->FindControl(L"page"));
+    auto* slider = dynamic_cast<Slider*>(window->FindControl(L"slider"));
+    REQUIRE(page);
+
+    int clicks = 0;
+    for (const wchar_t* name : {L"card", L"by_mouse"})
+        dynamic_cast<Button*>(window->FindControl(name))->AttachClick([&](EventArgs*) { return ++clicks > 0; });
+    for (const auto tip : {TouchScreen::Finger, TouchScreen::Pen}) {
+        for (const int y : {220, 320}) {
+            CAPTURE(tip);
+            CAPTURE(y);
+            clicks = 0;
+            glass.Stroke(tip, {200, y}, {200, y - 60});
+            CHECK(WaitUntil([&] { return page->GetScrollPos().cy == 60; }));
+            glass.Stroke(tip, {200, y - 60}, {200, y});
+            CHECK(WaitUntil([&] { return page->GetScrollPos().cy == 0; }));
+            glass.Tap(tip, {300, y});
+            CHECK(WaitUntil([&] { return clicks > 0; }));
+            desktop::RunFor(100);
+            CHECK(clicks == 1);
+        }
+    }
+    glass.Stroke(TouchScreen::Finger, {110, 120}, {300, 135});
+    CHECK(WaitUntil([&] { return std::abs(slider->GetValue() - 50) < 3; }));
+    platform::DestroyWindow(window->GetHWND());
+}

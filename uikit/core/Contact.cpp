@@ -1,0 +1,103 @@
+#include "uikit/core/Contact.h"
+
+#include <cstdlib>
+
+#include "platform/window/Touch.h"
+#include "uikit/controls/ScrollBar.h"
+#include "uikit/controls/ScrollableBox.h"
+#include "uikit/controls/Slider.h"
+#include "uikit/core/Window.h"
+
+namespace ui {
+
+namespace {
+
+constexpr int kStroke = 10; // pixels up or down that make a tap a stroke
+constexpr CPoint kFarAway{-32000, -32000};
+
+// What a stroke that begins on this control scrolls; none when the control follows the finger itself.
+ScrollableBox* ScrolledBy(Control* control)
+{
+    if (dynamic_cast<Slider*>(control) || dynamic_cast<ScrollBar*>(control))
+        return nullptr;
+    for (; control; control = control->GetParent())
+        if (auto* box = dynamic_cast<ScrollableBox*>(control); box && box->IsVScrollBarValid())
+            return box;
+    return nullptr;
+}
+
+} // namespace
+
+Contact& Contact::Instance()
+{
+    static Contact instance;
+    return instance;
+}
+
+bool Contact::IsIn(const Window* window) const
+{
+    return GetControl() && GetControl()->GetWindow() == window;
+}
+
+void Contact::Hold(Control* control)
+{
+    control_ = control;
+    alive_ = control ? control->GetWeakFlag() : nbase::WeakFlag();
+}
+
+void Contact::Send(EventType type, CPoint point, LPARAM lParam)
+{
+    if (Control* control = GetControl())
+        control->SendEvent(type, 0, lParam, 0, point, platform::GetPointerInfo().pressure);
+}
+
+bool Contact::Begin(Window& window, CPoint point, LPARAM lParam)
+{
+    Control* control = window.FindControlAt(point);
+    if (!control || control->GetWindow() != &window)
+        return false;
+    Hold(control);
+    start_ = point;
+    is_scrolling_ = false;
+    const bool receives = control->IsReceivePointerMsg();
+    control->SetFocus();
+    Send(EventType::PointerDown, point, lParam);
+    return receives;
+}
+
+void Contact::Move(CPoint point)
+{
+    if (!is_scrolling_)
+        ScrollIfStroked(point);
+    Send(EventType::PointerMove, point);
+}
+
+// A page is all cards, so a stroke must be able to begin on one without clicking it.
+void Contact::ScrollIfStroked(CPoint point)
+{
+    ScrollableBox* box = ScrolledBy(GetControl());
+    if (!box || std::abs(point.y - start_.y) < kStroke)
+        return;
+    is_scrolling_ = true;
+    const nbase::WeakFlag alive = box->GetWeakFlag();
+    Cancel();
+    if (alive.expired())
+        return;
+    Hold(box);
+    Send(EventType::PointerDown, start_);
+}
+
+void Contact::Lift(CPoint point, LPARAM lParam)
+{
+    Control* control = GetControl();
+    Hold(nullptr); // first: a click may run a loop of its own
+    if (control)
+        control->SendEvent(EventType::PointerUp, 0, lParam, 0, point, platform::GetPointerInfo().pressure);
+}
+
+void Contact::Cancel()
+{
+    Lift(kFarAway, 0);
+}
+
+} // namespace ui

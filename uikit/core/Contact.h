@@ -1,0 +1,37 @@
+#pragma once
+
+#include "platform/nbase/WeakCallback.h"
+#include "uikit/controls/Events.h"
+
+namespace ui {
+
+class Control;
+class Window;
+
+// The finger or pen that is down, and the control that hears of it. Only one counts at a time.
+class Contact {
+public:
+    static Contact& Instance();
+
+    bool IsIn(const Window* window) const;
+    bool IsScrolling() const { return is_scrolling_; }
+
+    // False when the mouse is to do it: nothing is there, or it has "receivepointer" switched off.
+    bool Begin(Window& window, CPoint point, LPARAM lParam);
+    void Move(CPoint point);
+    void Lift(CPoint point, LPARAM lParam);
+    void Cancel(); // as if it was lifted far away
+
+private:
+    Control* GetControl() const { return alive_.expired() ? nullptr : control_; }
+    void Hold(Control* control);
+    void Send(EventType type, CPoint point, LPARAM lParam = 0);
+    void ScrollIfStroked(CPoint point);
+
+    Control* control_ = nullptr;
+    nbase::WeakFlag alive_;
+    CPoint start_;
+    bool is_scrolling_ = false;
+};
+
+} // namespace ui

@@ -20,7 +20,8 @@ TouchScreen* the_screen = nullptr;
 // What Xorg's driver "inputtest" reads from its socket: a length, a kind, some numbers, and the axes.
 enum Kind : std::uint32_t { kVersion = 0, kSync = 1, kMotion = 2, kButton = 4, kTouch = 6 };
 constexpr double kMostPlace = 0xFFFF;
-constexpr double kMostPressure = 1000;
+constexpr double kMostPenPressure = 1000;
+constexpr double kMostFingerPressure = 2047;
 
 struct Axes {
     std::uint32_t has_unaccelerated = 0;
@@ -139,7 +140,7 @@ void TouchScreen::Send(Tip tip, Phase phase)
     axes.mask[0] = 0b10011;
     axes.values[0] = (places_[tip].x + 0.5) * kMostPlace / size_.cx;
     axes.values[1] = (places_[tip].y + 0.5) * kMostPlace / size_.cy;
-    axes.values[4] = pressure_ * kMostPressure;
+    axes.values[4] = pressure_ * (tip == Pen ? kMostPenPressure : kMostFingerPressure);
     if (tip != Pen)
         Write(device, kTouch, {tip + 1u, touches[phase]}, &axes);
     else

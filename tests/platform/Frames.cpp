@@ -100,11 +100,11 @@ TEST_CASE("what another process draws in a pop-up is blended while the UI thread
     auto& screen = TheDesktop();
     TestWindow owner({100, 100, 500, 400}, Blue);
     owner.Show();
-    TestWindow hover({150, 150, 350, 350}, 0x80000000, WS_POPUP, WS_EX_LAYERED, owner);
+    TestWindow hover({150, 150, 350, 350}, 0x01000000, WS_POPUP, WS_EX_LAYERED, owner);
     TestWindow veil({100, 100, 500, 400}, 0x80808080, WS_POPUP, WS_EX_LAYERED, owner);
     ShowWindow(hover, SW_SHOWNOACTIVATE);
     ShowWindow(veil, SW_SHOWNOACTIVATE);
-    REQUIRE(Shows({200, 200}, 0x8080C0));
+    REQUIRE(Shows({200, 200}, 0x8080FF));
 
     desktop::OtherProgram other;
     other.OpenChild(hover, {20, 20, 120, 120}, 0xFF0000);

@@ -77,7 +77,7 @@ struct Layer {
     bool translucent = false;
     POINT place; // in the frame
     SIZE size;
-    Area outline; // from its own corner
+    Area outline; // from its own corner, without the rows that can't be seen
 
     Area InFrame() const { return outline.Moved(place); }
 };
@@ -101,6 +101,7 @@ public:
 private:
     Picture MakePicture(Drawable drawable, XRenderPictFormat* format);
     Picture Back();
+    std::vector<::Window> ReadChildren(::Window window);
     void ReadOrder();
     void Copy(int operation, Picture from, POINT its_place, Picture to, const Area& area);
     void Blacken(Picture picture, const Area& area);
@@ -174,6 +175,8 @@ void Frame::AddLayer(::Window child)
                       .place = {attributes.x, attributes.y},
                       .size = {attributes.width, attributes.height}};
     XShapeSelectInput(display_, child, ShapeNotifyMask);
+    if (layers_[child].translucent)
+        XSelectInput(display_, child, PropertyChangeMask | SubstructureNotifyMask);
     ReadOutline(child);
     knows_order_ = false;
 }
@@ -217,18 +220,31 @@ void Frame::ReadOutline(::Window child)
         outline.Add(part->x, part->y, part->width, part->height);
     layer.outline = outline & Area(0, 0, layer.size.cx, layer.size.cy);
     Spoil(child, 0, 0, layer.size.cx, layer.size.cy);
+
+    const auto rows = ReadNumbers(child, GetServer().atoms.VEMO_INK, display_);
+    if (rows.empty() || !ReadChildren(child).empty()) // it does not know what those show
+        return;
+    Area ink;
+    for (std::size_t i = 0; i + 1 < rows.size(); i += 2)
+        ink.Add(0, static_cast<int>(rows[i]), layer.size.cx, static_cast<int>(rows[i + 1] - rows[i]));
+    layer.outline = layer.outline & ink;
+}
+
+std::vector<::Window> Frame::ReadChildren(::Window window)
+{
+    ::Window other;
+    ::Window* first = nullptr;
+    unsigned count = 0;
+    if (!XQueryTree(display_, window, &other, &other, &first, &count) || !first)
+        return {};
+    const std::vector children(first, first + count);
+    XFree(first);
+    return children;
 }
 
 void Frame::ReadOrder()
 {
-    ::Window other;
-    ::Window* children = nullptr;
-    unsigned count = 0;
-    order_.clear();
-    if (XQueryTree(display_, id_, &other, &other, &children, &count) && children) {
-        order_.assign(children, children + count);
-        XFree(children);
-    }
+    order_ = ReadChildren(id_);
     knows_order_ = true;
 }
 
@@ -299,6 +315,7 @@ private:
     void Adopt(::Window id);
     void Handle(const XEvent& event);
     Frame* FindFrame(::Window frame_or_child);
+    bool ChangesOutline(const XEvent& event) const;
 
     Display* display_ = nullptr;
     bool lost_ = false;
@@ -364,6 +381,14 @@ Frame* Composer::FindFrame(::Window frame_or_child)
     return nullptr;
 }
 
+bool Composer::ChangesOutline(const XEvent& event) const
+{
+    if (event.type == shape_events_ + ShapeNotify)
+        return reinterpret_cast<const XShapeEvent&>(event).kind == ShapeBounding;
+    return event.type == MapNotify ||
+           (event.type == PropertyNotify && event.xproperty.atom == GetServer().atoms.VEMO_INK);
+}
+
 void Composer::Handle(const XEvent& event)
 {
     const ::Window window = event.xany.window;
@@ -375,8 +400,8 @@ void Composer::Handle(const XEvent& event)
     if (event.type == damage_events_ + XDamageNotify) {
         const XRectangle& area = reinterpret_cast<const XDamageNotifyEvent&>(event).area;
         frame->Spoil(window, area.x, area.y, area.width, area.height);
-    } else if (event.type == shape_events_ + ShapeNotify) {
-        if (reinterpret_cast<const XShapeEvent&>(event).kind == ShapeBounding && frame->Holds(window))
+    } else if (frame->Holds(window)) {
+        if (ChangesOutline(event))
             frame->ReadOutline(window);
     } else if (event.type == Expose) {
         frame->Spoil(window, event.xexpose.x, event.xexpose.y, event.xexpose.width, event.xexpose.height);

@@ -195,6 +195,7 @@ struct Cut {
     int kind = -1;
     bool shows = true; // false while the whole window is faded out
     std::vector<Runs> rows;
+    std::vector<bool> inked; // rows that have more than the least alpha, which is only there to catch the mouse
 };
 std::map<HWND, Cut> cuts;
 
@@ -247,6 +248,22 @@ void SetMouseShape(const Record& record)
         XShapeCombineMask(TheDisplay(), record->id, ShapeInput, 0, 0, NoXid, ShapeSet);
 }
 
+void TellInk(const Record& record, const Cut& cut, const std::vector<bool>& before)
+{
+    if (!record->host || cut.inked == before)
+        return;
+    std::vector<long> bands{0, 0}; // never empty: that would mean all
+    for (std::size_t y = 0; y < cut.inked.size(); ++y) {
+        if (!cut.inked[y])
+            continue;
+        if (bands.back() != static_cast<long>(y))
+            bands.insert(bands.end(), 2, static_cast<long>(y));
+        ++bands.back();
+    }
+    XChangeProperty(TheDisplay(), record->id, GetServer().atoms.VEMO_INK, XA_CARDINAL, 32, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(bands.data()), static_cast<int>(bands.size()));
+}
+
 void CutToPicture(const Record& record, const Picture& picture, const RECT& part, std::uint8_t alpha)
 {
     const bool blended = IsBlended(record);
@@ -264,7 +281,11 @@ void CutToPicture(const Record& record, const Picture& picture, const RECT& part
     }
     const bool all = static_cast<int>(cut.rows.size()) != picture.height;
     cut.rows.resize(static_cast<std::size_t>(picture.height));
+    const std::vector<bool> inked_before = cut.inked;
+    cut.inked.resize(cut.rows.size());
     for (int y = all ? 0 : part.top; y < (all ? picture.height : part.bottom); ++y) {
+        cut.inked[static_cast<std::size_t>(y)] = std::any_of(picture.Row(y), picture.Row(y) + picture.width,
+                                                             [](std::uint32_t pixel) { return pixel >> 24 > 1; });
         Runs runs = FindRuns(picture.Row(y), picture.width, blended ? 1 : 128);
         Runs& before = cut.rows[static_cast<std::size_t>(y)];
         if (runs == before)
@@ -272,6 +293,7 @@ void CutToPicture(const Record& record, const Picture& picture, const RECT& part
         before = std::move(runs);
         changed = true;
     }
+    TellInk(record, cut, inked_before);
     cut.kind = kind;
     cut.shows = alpha > 0;
     if (changed || all)
@@ -383,6 +405,7 @@ void ShapeAnew(const Record& record)
     const auto cut = cuts.extract(record->handle);
     if (!record->id)
         return;
+    XDeleteProperty(TheDisplay(), record->id, GetServer().atoms.VEMO_INK);
     if (cut && cut.mapped().kind == ShapeBounding)
         XShapeCombineMask(TheDisplay(), record->id, ShapeBounding, 0, 0, NoXid, ShapeSet);
     SetMouseShape(record);

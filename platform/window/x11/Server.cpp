@@ -110,6 +110,7 @@ void FindAtoms()
         {&Atoms::TEXT_PLAIN, "text/plain;charset=utf-8"},
         VEMO_ATOM(VEMO_CLIPBOARD),
         VEMO_ATOM(VEMO_CHANNEL),
+        VEMO_ATOM(VEMO_INK),
     };
 #undef VEMO_ATOM
     std::vector<char*> texts;
@@ -158,7 +159,7 @@ namespace {
 
 // Calls with the value's bytes and their number of items when the property has this format.
 template <typename Function>
-void ReadProperty(::Window window, Atom property, Atom type, int wanted_format, Function function)
+void ReadProperty(Display* display, ::Window window, Atom property, Atom type, int wanted_format, Function function)
 {
     Atom actual;
     int format = 0;
@@ -166,7 +167,7 @@ void ReadProperty(::Window window, Atom property, Atom type, int wanted_format, 
     unsigned long rest;
     unsigned char* value = nullptr;
     constexpr long all = 0x1FFFFFFF;
-    XGetWindowProperty(server.display, window, property, 0, all, False, type, &actual, &format, &count, &rest, &value);
+    XGetWindowProperty(display, window, property, 0, all, False, type, &actual, &format, &count, &rest, &value);
     if (value && format == wanted_format)
         function(value, count);
     if (value)
@@ -178,16 +179,16 @@ void ReadProperty(::Window window, Atom property, Atom type, int wanted_format, 
 std::string ReadText(::Window window, Atom property, Atom type)
 {
     std::string text;
-    ReadProperty(window, property, type, 8, [&](unsigned char* value, unsigned long count) {
+    ReadProperty(server.display, window, property, type, 8, [&](unsigned char* value, unsigned long count) {
         text.assign(reinterpret_cast<char*>(value), count);
     });
     return text;
 }
 
-std::vector<unsigned long> ReadNumbers(::Window window, Atom property)
+std::vector<unsigned long> ReadNumbers(::Window window, Atom property, Display* display)
 {
     std::vector<unsigned long> numbers;
-    ReadProperty(window, property, AnyPropertyType, 32, [&](unsigned char* value, unsigned long count) {
+    ReadProperty(display, window, property, AnyPropertyType, 32, [&](unsigned char* value, unsigned long count) {
         const auto* first = reinterpret_cast<unsigned long*>(value);
         numbers.assign(first, first + count);
     });

@@ -16,7 +16,7 @@ struct Atoms {
         _NET_WM_STATE_MAXIMIZED_HORZ, _NET_WM_STATE_MAXIMIZED_VERT, _NET_WM_STATE_FULLSCREEN, _NET_WM_STATE_HIDDEN,
         _NET_WM_STATE_ABOVE, _NET_WM_STATE_SKIP_TASKBAR, _NET_WM_STATE_SKIP_PAGER, _NET_WM_WINDOW_TYPE,
         _NET_WM_WINDOW_TYPE_NORMAL, _NET_WM_WINDOW_TYPE_DROPDOWN_MENU, _NET_WM_WINDOW_TYPE_TOOLTIP, CLIPBOARD, TARGETS,
-        TEXT, TEXT_PLAIN, VEMO_CLIPBOARD, VEMO_CHANNEL;
+        TEXT, TEXT_PLAIN, VEMO_CLIPBOARD, VEMO_CHANNEL, VEMO_INK;
 };
 
 struct Looks {
@@ -49,7 +49,7 @@ inline Display* TheDisplay()
 
 // A property of any window; nothing when that is gone or has none.
 std::string ReadText(::Window window, Atom property, Atom type = AnyPropertyType);
-std::vector<unsigned long> ReadNumbers(::Window window, Atom property);
+std::vector<unsigned long> ReadNumbers(::Window window, Atom property, Display* display = TheDisplay());
 
 // Asks the window manager for something that concerns this window.
 void SendToRoot(::Window window, Atom type, long first = 0, long second = 0, long third = 0, long fourth = 0,

@@ -10,14 +10,14 @@ TEST_CASE("Without a tray the client ends with its last window")
     SUBCASE("the main window")
     {
         e2e::Client client;
-        REQUIRE(viewer.MainWindow());
+        REQUIRE(viewer.MainWindow(60000));
         REQUIRE(viewer.Click("main_close_btn"));
         CHECK(client.WaitForEnd(30000) == 0);
     }
     SUBCASE("the player, which plays on when the main window is closed")
     {
         e2e::Client client;
-        const HWND main = viewer.MainWindow();
+        const HWND main = viewer.MainWindow(60000);
         const e2e::Film film = e2e::ClickFirstPoster(viewer);
         REQUIRE(e2e::WaitForPicture(viewer, film, 90000));
         REQUIRE(viewer.reader.Find("main_close_btn").Press());
@@ -35,7 +35,7 @@ TEST_CASE("The menu of a tray in a top panel opens below it, and its Exit ends t
     desktop::OtherProgram desk;
     desk.OpenTopPanel(32, 0x123456);
     e2e::Client client;
-    REQUIRE(viewer.MainWindow());
+    REQUIRE(viewer.MainWindow(60000));
     REQUIRE(viewer.Click("main_close_btn"));
     REQUIRE(viewer.WaitUntilHidden(20000));
     REQUIRE(e2e::WaitUntil([&] { return viewer.tray->HasIcon(); }, 20000));

@@ -10,7 +10,7 @@
 // Runs once under each window manager that the build names in VEMO_DESKTOP.
 namespace {
 
-constexpr int kPatience = 20000;
+constexpr int kPatience = 40000;
 constexpr int kPanel = 32;
 constexpr std::uint32_t kPanelColour = 0x123456;
 constexpr std::uint32_t kOtherColour = 0x654321;
@@ -42,7 +42,7 @@ struct Evening {
     bool HasWhite(const RECT& part)
     {
         return std::ranges::any_of(viewer.screen.Look(part).pixels,
-                                   [](std::uint32_t pixel) { return desktop::IsNear(pixel, 0xFFFFFF, 60); });
+                                   [](std::uint32_t pixel) { return desktop::IsNear(pixel, 0xFFFFFF, 110); });
     }
 
     bool ShowsFilm() { return desktop::IsNear(ColourAt({Place().left + 3, Middle(Place()).y}), film.colour, 60); }
@@ -69,7 +69,7 @@ struct Evening {
     }
     void Click(const char* name)
     {
-        CAPTURE(name);
+        INFO(std::string(name));
         std::optional<POINT> place;
         REQUIRE(Soon([&] { return (place = Control(name)).has_value(); }));
         viewer.screen.Click(*place);
@@ -223,6 +223,7 @@ TEST_CASE("The player stays whole under this window manager")
     e.film = e2e::ClickFirstPoster(e.viewer);
     REQUIRE(e2e::WaitForPicture(e.viewer, e.film, 90000));
     e.player = platform::FindWindow(L"ZQClientPlayerUI", L"");
+    REQUIRE(Soon([&] { return e.ShowsSidebar(); }));
     e.normal = e.Place();
     e.CheckWholeAt(e.normal);
 

@@ -67,17 +67,17 @@ bool Contact::Begin(Window& window, CPoint point, LPARAM lParam)
 
 void Contact::Move(CPoint point)
 {
-    if (!is_scrolling_)
-        ScrollIfStroked(point);
+    if (ScrollableBox* box = is_scrolling_ ? nullptr : ScrolledBy(GetControl())) {
+        if (std::abs(point.y - start_.y) < kStroke)
+            return;
+        HandOver(box);
+    }
     Send(EventType::PointerMove, point);
 }
 
 // A page is all cards, so a stroke must be able to begin on one without clicking it.
-void Contact::ScrollIfStroked(CPoint point)
+void Contact::HandOver(ScrollableBox* box)
 {
-    ScrollableBox* box = ScrolledBy(GetControl());
-    if (!box || std::abs(point.y - start_.y) < kStroke)
-        return;
     is_scrolling_ = true;
     const nbase::WeakFlag alive = box->GetWeakFlag();
     Cancel();

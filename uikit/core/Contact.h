@@ -6,6 +6,7 @@
 namespace ui {
 
 class Control;
+class ScrollableBox;
 class Window;
 
 // The finger or pen that is down, and the control that hears of it. Only one counts at a time.
@@ -26,7 +27,7 @@ private:
     Control* GetControl() const { return alive_.expired() ? nullptr : control_; }
     void Hold(Control* control);
     void Send(EventType type, CPoint point, LPARAM lParam = 0);
-    void ScrollIfStroked(CPoint point);
+    void HandOver(ScrollableBox* box);
 
     Control* control_ = nullptr;
     nbase::WeakFlag alive_;

@@ -28,7 +28,7 @@ std::map<int, PressureAxis> axes; // by device
 
 // As far as the server's events have been read.
 struct Pen {
-    Time time = 0;
+    Time pressed_at = 0; // the window manager may hold the press back for a while
     float pressure = 0;
     bool is_down = false;
 } pen;
@@ -135,7 +135,8 @@ std::optional<PointerInfo> ReadExtensionEvent(XEvent& event)
         ReadDevices();
     } else if (cookie.evtype == XI_RawButtonPress || cookie.evtype == XI_RawMotion) {
         const auto& raw = *static_cast<XIRawEvent*>(cookie.data);
-        pen.time = raw.time;
+        if (cookie.evtype == XI_RawButtonPress)
+            pen.pressed_at = raw.time;
         pen.pressure = ReadPressure(raw.deviceid, raw.valuators, pen.pressure);
     } else if (const auto& touch = *static_cast<XIDeviceEvent*>(cookie.data); touch.flags & XITouchEmulatingPointer) {
         finger_pressure = ReadPressure(touch.sourceid, touch.valuators, finger_pressure);
@@ -153,7 +154,7 @@ std::optional<PointerInfo> ReadPenEvent(const XEvent& event)
     if (!is_button && event.type != MotionNotify)
         return std::nullopt;
     if (event.type == ButtonPress)
-        pen.is_down = pen.time != 0 && event.xbutton.time == pen.time;
+        pen.is_down = pen.pressed_at != 0 && event.xbutton.time == pen.pressed_at;
     else if (!(event.xbutton.state & Button1Mask))
         pen.is_down = false;
     return pen.is_down ? std::optional(PointerInfo{PointerType::Pen, pen.pressure}) : std::nullopt;

@@ -73,11 +73,11 @@ void OtherProgram::OpenTopPanel(int height, std::uint32_t color)
 {
     const Window panel = Create({0, 0, DisplayWidth(display_, 0), height}, color);
     const Atom dock = Name("_NET_WM_WINDOW_TYPE_DOCK");
-    const long strut[] = {0, 0, height, 0};
+    const long strut[] = {0, 0, height, 0, 0, 0, 0, 0, 0, DisplayWidth(display_, 0) - 1, 0, 0};
     XChangeProperty(display_, panel, Name("_NET_WM_WINDOW_TYPE"), XA_ATOM, 32, PropModeReplace,
                     reinterpret_cast<const unsigned char*>(&dock), 1);
-    XChangeProperty(display_, panel, Name("_NET_WM_STRUT"), XA_CARDINAL, 32, PropModeReplace,
-                    reinterpret_cast<const unsigned char*>(strut), 4);
+    XChangeProperty(display_, panel, Name("_NET_WM_STRUT_PARTIAL"), XA_CARDINAL, 32, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(strut), 12);
     XMapWindow(display_, panel);
     XSync(display_, False);
 }

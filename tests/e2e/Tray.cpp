@@ -40,18 +40,18 @@ TEST_CASE("The menu of a tray in a top panel opens below it, and its Exit ends t
     REQUIRE(viewer.WaitUntilHidden(20000));
     REQUIRE(e2e::WaitUntil([&] { return viewer.tray->HasIcon(); }, 20000));
 
-    RECT exit;
-    REQUIRE(e2e::WaitUntil(
-        [&] {
-            viewer.screen.MoveMouse({1910, 16});
-            viewer.tray->RightClick();
-            exit = viewer.reader.Find("exit_app_btn", 2000).Place();
-            viewer.screen.MoveMouse({exit.left + 20, exit.top + 10});
-            return exit.right > exit.left && viewer.reader.Find("exit_app_btn", 0);
-        },
-        20000));
-    CHECK(exit.top >= 32);
-    CHECK(exit.right <= 1920);
+    // It stays for a second only, unless the mouse is in it by then.
+    HWND menu = nullptr;
+    const auto is_up = [&] {
+        return platform::IsWindowVisible(menu = platform::FindWindow(L"ZQClientTrayMenuUI", {}));
+    };
+    viewer.screen.MoveMouse({1910, 16});
+    viewer.tray->RightClick();
+    REQUIRE(e2e::WaitUntil(is_up, 20000));
+    const RECT place = platform::GetWindowRect(menu);
+    viewer.screen.MoveMouse({(place.left + place.right) / 2, (place.top + place.bottom) / 2});
+    CHECK(place.top >= 32);
+    CHECK(place.right <= 1920);
     REQUIRE(viewer.Click("exit_app_btn"));
     CHECK(client.WaitForEnd(30000) == 0);
 }

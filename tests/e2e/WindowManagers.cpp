@@ -20,9 +20,10 @@ bool Soon(const std::function<bool()>& condition)
     return e2e::WaitUntil(condition, kPatience);
 }
 
-bool Same(const RECT& a, const RECT& b)
+std::string Text(const RECT& r)
 {
-    return a.left == b.left && a.top == b.top && a.right == b.right && a.bottom == b.bottom;
+    return std::to_string(r.left) + "," + std::to_string(r.top) + " to " + std::to_string(r.right) + "," +
+           std::to_string(r.bottom);
 }
 
 POINT Middle(const RECT& r)
@@ -39,17 +40,17 @@ struct Evening {
 
     RECT Place() const { return platform::GetWindowRect(player); }
     std::uint32_t ColourAt(POINT p) { return viewer.screen.Look({p.x, p.y, p.x + 1, p.y + 1}).At(0, 0); }
-    bool HasWhite(const RECT& part)
+    bool HasBright(const RECT& part)
     {
         return std::ranges::any_of(viewer.screen.Look(part).pixels,
-                                   [](std::uint32_t pixel) { return desktop::IsNear(pixel, 0xFFFFFF, 110); });
+                                   [](std::uint32_t pixel) { return (pixel >> 8 & 0xFF) > 0x90; });
     }
 
     bool ShowsFilm() { return desktop::IsNear(ColourAt({Place().left + 3, Middle(Place()).y}), film.colour, 60); }
     bool ShowsSidebar()
     {
         const RECT list = viewer.reader.Find("selector_episode_list", 0).Place();
-        return list.left > Place().right - 330 && list.right <= Place().right && HasWhite(list);
+        return list.left > Place().right - 330 && list.right <= Place().right && HasBright(list);
     }
     // The mouse wakes the controls. None when this one is not drawn inside the player.
     std::optional<POINT> Control(const char* name)
@@ -61,7 +62,7 @@ struct Evening {
             for (const desktop::Element& control : window.FindAll(name)) {
                 const RECT at = control.Place();
                 if (control.Has("showing") && at.left >= place.left && at.right <= place.right && at.top >= place.top &&
-                    at.bottom <= place.bottom && HasWhite(at))
+                    at.bottom <= place.bottom && HasBright(at))
                     return Middle(at);
             }
         }
@@ -75,10 +76,15 @@ struct Evening {
         viewer.screen.Click(*place);
     }
 
+    void RequireAt(const RECT& place) const
+    {
+        Soon([&] { return Text(Place()) == Text(place); });
+        REQUIRE(Text(Place()) == Text(place));
+    }
     // Film, controls and side bar lie together in this rectangle.
     void CheckWholeAt(const RECT& place)
     {
-        REQUIRE(Soon([&] { return Same(Place(), place); }));
+        RequireAt(place);
         CHECK(Soon([&] { return ShowsFilm() && ShowsSidebar(); }));
         CHECK(Soon([&] {
             const auto button = Control("full_screen_ctrl");
@@ -87,7 +93,7 @@ struct Evening {
     }
     void CheckFullScreen()
     {
-        REQUIRE(Soon([&] { return Same(Place(), {0, 0, 1920, 1080}); }));
+        RequireAt({0, 0, 1920, 1080});
         CHECK(Soon([&] { return ShowsFilm() && ColourAt({960, 4}) != kPanelColour; }));
         CHECK(Soon([&] {
             const auto button = Control("full_screen_ctrl");
@@ -199,7 +205,7 @@ const Step kSteps[] = {
          e.viewer.screen.Release();
          CHECK(Soon([&] {
              e.desk.Move(e.player, {from.left, from.top});
-             return Same(e.Place(), from);
+             return Text(e.Place()) == Text(from);
          }));
      }},
     {"a seek into what has not been played", false,

@@ -186,7 +186,8 @@ const Step kSteps[] = {
     {"the small window", false,
      [](Evening& e) {
          e.Click("player_small_wnd_btn");
-         CHECK(Soon([&] { return e.Control("small_window_close") && e.ShowsFilm() && !e.ShowsSidebar(); }));
+         CHECK(Soon([&] { return !e.viewer.reader.Find("selector_episode_list", 0); }));
+         CHECK(Soon([&] { return e.Control("small_window_close") && e.ShowsFilm(); }));
          e.Click("small_window_restore");
      }},
     {"a move by the window manager, and one by the caption", true,

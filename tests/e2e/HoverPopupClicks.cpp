@@ -12,20 +12,6 @@ bool WasAskedToPlay(e2e::Viewer& viewer, const e2e::Film& film, int count)
     return boost::json::serialize(requests.as_array().back()).find("contentId=" + film.id) != std::string::npos;
 }
 
-// Its buttons show while the mouse moves over it.
-bool ClosePlayer(e2e::Viewer& viewer)
-{
-    const HWND player = platform::FindWindow(L"ZQClientPlayerUI", L"");
-    const RECT place = platform::GetWindowRect(player);
-    int step = 0;
-    const auto is_closed = [&] {
-        viewer.screen.MoveMouse({place.left + 300 + ++step % 2 * 20, place.top + 200});
-        viewer.reader.Find("close_player_btn", 0).Press();
-        return !platform::IsWindowVisible(player);
-    };
-    return e2e::WaitUntil(is_closed, 30000);
-}
-
 } // namespace
 
 TEST_CASE("A click where the poster was plays its title, whatever part of the pop-up lies there")

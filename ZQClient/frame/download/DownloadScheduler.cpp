@@ -133,8 +133,10 @@ void CDownloadScheduler::DropCurrent()
 
 void CDownloadScheduler::StopDownloadTask(Entry& entry, bool paused)
 {
-    if (current_ == &entry)
+    if (current_ == &entry) {
         DropCurrent();
+        entry.done = download::SizeOnDisk(download::PartialFile(entry.task)); // more has come since the last report
+    }
     SetState(entry.task, paused ? DOWNLOAD_STATE_PAUSED : DOWNLOAD_STATE_WAITING);
     Show(entry, paused ? Status::Paused : Status::Waiting);
 }

@@ -74,6 +74,8 @@ void CPlayerDownloadWindow::InitWindow()
     WhenClicked(GetRoot(), L"go_to_download_center", [this] { End(kShowList); });
     select_all_->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) { return SelectAll(true), true; });
     select_all_->AttachEvent(ui::EventType::Unselect, [this](ui::EventArgs*) { return SelectAll(false), true; });
+    // A sign-in that expires closes the player, and this would come back over the next film.
+    CEventBus::Instance().AddListener(EVENT_ID_LOGOUT, ToWeakCallback([this](void*) { return End(Cancelled), true; }));
 
     if (qualities_.empty())
         qualities_.push_back({quality_, quality_});

@@ -21,8 +21,8 @@ void StartPurchase(DownloadGate place, const std::function<void()>& action)
     if (place == DownloadGate::Row) {
         click.sourcePage = main->GetCurrentPageName();
         click.sourceChannel = click.sourceSection = kPageName;
-        pingback::SendButtonClick(click);
     }
+    pingback::SendButtonClick(click);
     const auto after = [action](HWND&) {
         if (CLoginInterface* login = GetLoginInterface(); login && login->IsVip())
             action();

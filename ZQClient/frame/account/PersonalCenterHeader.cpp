@@ -52,7 +52,7 @@ void CPersonalCenterHeader::UpdateUserInfo()
     const login::UserInfo user = login->GetUserInfo();
 
     head_image_.Show(*head_, user.headImgUrl, L"main/personal_center_head_login_normal.png");
-    Say(*nick_name_, user.nickName, {});
+    Say(*nick_name_, user.nickName, L"STRID_ACCOUNT"); // the id shows for who has no name
     logout_->SetVisible(true);
     ShowMembership(user);
     LOG(INFO) << "CPersonalCenterWindow::UpdateUserInfo get timezone string:" << utility::time::GetTimezoneString();

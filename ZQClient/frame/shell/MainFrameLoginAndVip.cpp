@@ -41,12 +41,12 @@ constexpr int kHeadSize = 200;
 void SendLoginSucceeded()
 {
     const std::string& type = CZQClientEnvManager::GetInstance().login_type;
-    pingback::FieldMap event{{"UM_Key_EventName", "UM_Event_LoginSuc"},
-                             {"UM_Key_LoginType", type == "email"    ? "邮箱登录"
-                                                  : type == "mobile" ? "手机号登录"
-                                                                     : "扫码登录"}};
-    pingback::FillCommonMapFields(event);
-    pingback::post_log(event);
+    const char* way = type == "email" ? "邮箱登录" : type == "mobile" ? "手机号登录" : "扫码登录";
+    PingbackEvent event("UM_Event_LoginSuc");
+    pingback::FillCommonFields(event);
+    pingback::FieldMap fields{{"UM_Key_LoginType", way}};
+    pingback::WriteCommonFields(fields, event);
+    pingback::post_log(fields);
 }
 
 // The account that the viewer signs in with, and its type.

@@ -1,10 +1,8 @@
 #include "ZQClient/frame/account/LoginTipWindow.h"
 
 #include "ZQClient/core/LoginInterface.h"
-#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/data/pay/VipPayStruct.h"
-#include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/vip/OpenPurchase.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "utility/Time.h"
 
@@ -58,6 +56,5 @@ void CLoginTipWindow::OnVipClicked()
     event.sourcePage = page_;
     event.sourceChannel = channel_;
     event.sourceSection = section_;
-    GetMainInterface()->RequestZimZimVIPPayWndInfo(nullptr, event, {}, {}, {}, {});
-    pingback::SendButtonClick(event);
+    OpenPurchase(event);
 }

@@ -16,10 +16,9 @@
 #include "ZQClient/frame/account/RegisterWindow.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
-#include "ZQClient/ui/windows/LoadingToastWindow.h"
+#include "ZQClient/ui/windows/LoadingCover.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
-#include "ZQClient/ui/windows/WindowCover.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/TimerQueue.h"
 #include "utility/String.h"
@@ -426,14 +425,7 @@ void CLoginWindow::ShowCoverWnd()
 {
     if (loading_cover_)
         return;
-    loading_cover_ = std::make_unique<CWindowCover>(GetHWND());
-    auto* toast = new CLoadingToastWindow(false, {}, {});
-    if (CreateWindowLogged(*toast, *loading_cover_ ? loading_cover_->GetOwner() : GetHWND(),
-                           L"ZQClientLoadingToastWindow", kPopupStyle, "CLoginWindow::ShowCoverWnd")) {
-        loading_toast_ = toast->GetHWND();
-        toast->CenterWindow();
-        toast->ShowWindow();
-    }
+    loading_cover_ = std::make_unique<CLoadingCover>(GetHWND(), nullptr, L"");
     // The request goes on, and its answer still counts.
     const auto give_input_back = [this] {
         HideCoverWnd();
@@ -448,8 +440,5 @@ void CLoginWindow::ShowCoverWnd()
 void CLoginWindow::HideCoverWnd()
 {
     loading_timeout_.Cancel();
-    if (loading_cover_)
-        loading_cover_->GiveInputBack();
-    platform::DestroyWindow(std::exchange(loading_toast_, nullptr));
     loading_cover_.reset();
 }

@@ -10,6 +10,8 @@
 #include "uikit/controls/Option.h"
 #include "uikit/controls/TabBox.h"
 
+class CLoadingCover;
+
 // Signing in: with one click as the last viewer, by e-mail address or phone number with a password, or by a code for
 // the phone. It announces the token on EVENT_ID_LOGIN_WINDOW_SUCCEEDED, and ends as Accepted when the main window has
 // found out whose it is.
@@ -89,8 +91,7 @@ private:
     bool has_chosen_poster_ = false;
     CLoginQrCode qr_code_;
 
-    std::unique_ptr<CWindowCover> loading_cover_;
-    HWND loading_toast_ = nullptr;
+    std::unique_ptr<CLoadingCover> loading_cover_;
     nbase::WeakCallbackFlag loading_timeout_;
     nbase::WeakCallbackFlag failed_tip_timer_;
 };

@@ -9,7 +9,6 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
-#include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/frame/account/AccountMgrWindow.h"
 #include "ZQClient/frame/account/CollectModuleWindow.h"
 #include "ZQClient/frame/account/SubscribeModuleWindow.h"
@@ -18,6 +17,7 @@
 #include "ZQClient/frame/history/HistoryModuleWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
+#include "ZQClient/ui/vip/OpenPurchase.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -309,8 +309,7 @@ void CPersonalCenterWindow::StartPurchase(const char* button)
     click.buttonName = button;
     click.sourcePage = source_page_;
     click.sourceChannel = kPageName;
-    GetMainInterface()->RequestZimZimVIPPayWndInfo(nullptr, click, {}, {}, {}, {});
-    pingback::SendButtonClick(click);
+    OpenPurchase(click);
 }
 
 void CPersonalCenterWindow::SendPageView() const

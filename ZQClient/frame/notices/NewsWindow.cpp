@@ -7,9 +7,9 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayRecord.h"
 #include "ZQClient/core/PlayerInterface.h"
-#include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CardActions.h"
+#include "ZQClient/ui/vip/OpenPurchase.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/Button.h"
 #include "utility/Client.h"
@@ -104,8 +104,7 @@ void CNewsWindow::JumpToVipCharge()
     event.buttonName = "VEMO VIP";
     event.sourcePage = kHomePage;
     event.sourceChannel = kHomeNews;
-    main->RequestZimZimVIPPayWndInfo(nullptr, event, {}, {}, {}, {});
-    pingback::SendButtonClick(event);
+    OpenPurchase(event);
 }
 
 void CNewsWindow::JumpToAlbum()

@@ -11,6 +11,7 @@
 #include "ZQClient/frame/vip/VipOfferWindows.h"
 #include "ZQClient/frame/vip/VipRechargeTipWindow.h"
 #include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/vip/OpenPurchase.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"

@@ -90,12 +90,3 @@ void CVipPurchase::Finish()
             wish.on_finished(wish.parent);
     }
 }
-
-void OpenPurchase(PingbackModularClickEvent click, const pay::VipDiscountGoods& discount)
-{
-    CMainInterface* main = GetMainInterface();
-    if (!main)
-        return;
-    main->RequestZimZimVIPPayWndInfo(nullptr, click, {}, {}, discount, {discount.marketGoodsId, discount.planCode});
-    pingback::SendButtonClick(click);
-}

@@ -38,6 +38,3 @@ private:
     std::unique_ptr<CLoadingCover> loading_;
     HWND window_ = nullptr;
 };
-
-// For the main window's own buttons and pop-ups: reports the click and opens the purchase over the main window.
-void OpenPurchase(PingbackModularClickEvent click, const pay::VipDiscountGoods& discount = {});

@@ -2,10 +2,11 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/frame/vip/VipPurchase.h"
 #include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/vip/OpenPurchase.h"
 #include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/Skin.h"
 

@@ -7,9 +7,9 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/local/LocalData.h"
-#include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "ZQClient/ui/vip/OpenPurchase.h"
 #include "utility/Client.h"
 #include "utility/String.h"
 #include "utility/System.h"
@@ -153,14 +153,5 @@ void OpenVipFromCard(const CCustomBaseBox& card)
 {
     auto event = MakeClickEvent<PingbackModularClickEvent>(card);
     event.buttonName = "VEMO VIP";
-    OpenVip(event);
-}
-
-void OpenVip(PingbackModularClickEvent& event)
-{
-    CMainInterface* main = GetMainInterface();
-    if (!main)
-        return;
-    main->RequestZimZimVIPPayWndInfo(nullptr, event, {}, {}, {}, {});
-    pingback::SendButtonClick(event);
+    OpenPurchase(event);
 }

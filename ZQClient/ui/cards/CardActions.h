@@ -7,7 +7,6 @@
 #include "ZQClient/data/channel/HistoryStruct.h"
 
 class CCustomBaseBox;
-struct PingbackModularClickEvent;
 struct PlaySourceInfo;
 
 // What a click on a card does, whatever the card looks like.
@@ -44,4 +43,3 @@ void ReportContentClick(const CCustomBaseBox& card, const CardContent& content);
 // A link of the service: to a page outside, or to a place in the client. False when it is neither.
 bool FollowJump(const CCustomBaseBox& card, const std::string& address);
 void OpenVipFromCard(const CCustomBaseBox& card);
-void OpenVip(PingbackModularClickEvent& event); // the purchase window; reports the click

@@ -5,6 +5,7 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/PingbackEvents.h"
+#include "ZQClient/ui/vip/OpenPurchase.h"
 #include "uikit/controls/RichEdit.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -191,6 +192,6 @@ bool CSearchAlbumBox::OnVipClick()
     PingbackModularClickEvent event;
     event.buttonName = kSearchVipOffer;
     event.sourcePage = kSearchPageName;
-    OpenVip(event);
+    OpenPurchase(event);
     return true;
 }

@@ -6,11 +6,11 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
-CLoadingCover::CLoadingCover(HWND window, std::function<void()> on_cancel) : cover_(window)
+CLoadingCover::CLoadingCover(HWND window, std::function<void()> on_cancel, const wchar_t* text_id) : cover_(window)
 {
     if (!cover_)
         return;
-    auto* toast = new CLoadingToastWindow(on_cancel != nullptr, L"STRID_LOADING", ToWeakCallback(on_cancel));
+    auto* toast = new CLoadingToastWindow(on_cancel != nullptr, text_id, ToWeakCallback(on_cancel));
     if (!CreateWindowLogged(*toast, cover_.GetOwner(), L"ZQClientLoadingToastWindow", kPopupStyle, "CLoadingCover"))
         return;
     toast_ = toast->GetHWND();

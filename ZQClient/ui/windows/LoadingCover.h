@@ -10,7 +10,8 @@
 class CLoadingCover : public nbase::SupportWeakCallback {
 public:
     // With a callback the viewer can give up waiting; it may destroy this object.
-    explicit CLoadingCover(HWND window, std::function<void()> on_cancel = {});
+    explicit CLoadingCover(HWND window, std::function<void()> on_cancel = {},
+                           const wchar_t* text_id = L"STRID_LOADING");
     ~CLoadingCover() override { Dismiss(); }
 
     explicit operator bool() const { return toast_ != nullptr; }

@@ -18,6 +18,7 @@
 #include <vector>
 
 #include "platform/window/x11/Server.h"
+#include "platform/window/x11/Subjects.h"
 
 namespace platform::x11 {
 
@@ -330,6 +331,7 @@ bool Composer::Connect()
     display_ = XOpenDisplay(DisplayString(TheDisplay()));
     if (!display_)
         return false;
+    SetSecondDisplay(display_);
     XSetIOErrorExitHandler(
         display_, [](Display*, void* lost) { *static_cast<bool*>(lost) = true; }, &lost_);
     int other;

@@ -5,7 +5,9 @@
 #include <X11/extensions/Xrandr.h>
 #include <glib.h>
 #include <glog/logging.h>
+#include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <clocale>
 #include <cstdlib>
@@ -22,6 +24,7 @@ using namespace x11;
 namespace {
 
 Server server;
+std::atomic<Display*> second_display = nullptr;
 bool tried = false;
 std::function<void()> lost_handler;
 
@@ -34,8 +37,12 @@ int IgnoreError(Display*, XErrorEvent* error)
     return 0;
 }
 
-int IgnoreLoss(Display*)
+// For a connection that is not ours, which is the media engine's, Xlib would go on to call exit, and so destroy what
+// the engine's other threads still use. That thread waits instead until the program has saved its things and ends.
+int IgnoreLoss(Display* display)
 {
+    while (display != server.display && display != second_display && !IsUiThread())
+        pause();
     return 0;
 }
 
@@ -240,6 +247,11 @@ std::wstring FromUtf8(const std::string& text)
     for (const char* at = valid.get(); *at; at = g_utf8_next_char(at))
         result += static_cast<wchar_t>(g_utf8_get_char(at));
     return result;
+}
+
+void SetSecondDisplay(Display* display)
+{
+    second_display = display;
 }
 
 } // namespace x11

@@ -9,6 +9,9 @@
 // What the files of this folder ask of each other.
 namespace platform::x11 {
 
+// Server.cpp
+void SetSecondDisplay(Display* display); // the composer's, which sees to its own loss
+
 // Loop.cpp
 void BecomeUiThread();
 bool IsUiThread();

@@ -99,5 +99,12 @@ TEST_CASE("A grid has the right cards near the view and none far from it")
         grid->SetGrid(5, {200, 276});
         page.Layout();
         CHECK(place(501) == ui::CPoint(216, 100 * 300));
+
+        // One rank strip makes its row higher, and no other.
+        grid->has_rank_info = [](std::size_t index) { return index == 502; };
+        grid->SetCardCount(1005);
+        page.Layout();
+        CHECK(place(501) == ui::CPoint(216, 100 * 300));
+        CHECK(place(506) == ui::CPoint(216, 101 * 300 + 35));
     });
 }

@@ -26,6 +26,7 @@ constexpr int kAhead = 500;        // pixels before the end at which the next pa
 bool CCategoryPageWindow::InitPage()
 {
     grid_ = CCardGridBox::AddTo(*client_, [this](ui::Box& row, std::size_t index) { return AddCard(row, index); });
+    grid_->has_rank_info = [this](std::size_t index) { return albums_[index].hasRankInfo; };
     return FindParts(GetRoot(), {{L"filter_box", filter_box_},
                                  {L"filter_container_fixed", fixed_container_},
                                  {L"filter_container_activity", floating_container_},

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int kRowGap = 24;
+constexpr int kRankRoom = 35;
 constexpr int kNear = 500; // pixels from the view
 constexpr int kFar = 1200;
 constexpr std::int64_t kBetweenCards = 1000; // microseconds
@@ -41,23 +42,42 @@ void CCardGridBox::SetGrid(int columns, ui::CSize card)
         RemoveAll();
     columns_ = static_cast<std::size_t>(std::max(columns, 1));
     card_ = card;
-    for (ui::Control* row : GetItems()) {
-        row->SetFixedHeight(card_.cy + kRowGap);
-        for (ui::Control* item : static_cast<ui::Box*>(row)->GetItems())
-            static_cast<CAlbumBox*>(item)->SetItemSize(card_);
-    }
     MakeRows();
 }
 
 void CCardGridBox::MakeRows()
 {
-    while (GetItems().size() * columns_ < count_) {
-        auto* row = new CHCategoryCardBox;
-        row->SetFixedHeight(card_.cy + kRowGap);
-        Add(row);
+    while (GetItems().size() * columns_ < count_)
+        Add(new CHCategoryCardBox);
+    int height = 0;
+    for (std::size_t row = 0; row < GetItems().size(); ++row) {
+        auto& cards = static_cast<ui::Box&>(*GetItemAt(row));
+        cards.SetFixedHeight(CardSizeIn(row).cy + kRowGap);
+        height += cards.GetFixedHeight();
+        for (ui::Control* card : cards.GetItems())
+            FitCard(static_cast<CAlbumBox&>(*card), row);
     }
-    SetFixedHeight(GetCount() * (card_.cy + kRowGap));
+    SetFixedHeight(height);
     Arrange();
+}
+
+bool CCardGridBox::IsRanked(std::size_t row) const
+{
+    for (std::size_t index = row * columns_; has_rank_info && index < std::min(count_, (row + 1) * columns_); ++index)
+        if (has_rank_info(index))
+            return true;
+    return false;
+}
+
+ui::CSize CCardGridBox::CardSizeIn(std::size_t row) const
+{
+    return {card_.cx, card_.cy + (IsRanked(row) ? kRankRoom : 0)};
+}
+
+void CCardGridBox::FitCard(CAlbumBox& card, std::size_t row) const
+{
+    card.ShowRankInfo(IsRanked(row));
+    card.SetItemSize(CardSizeIn(row));
 }
 
 void CCardGridBox::SetPos(ui::UiRect rect)
@@ -103,7 +123,7 @@ bool CCardGridBox::AddNextCard(std::size_t row)
     if (next >= std::min(count_, (row + 1) * columns_))
         return false;
     CAlbumBox* card = add_card_(cards, next);
-    card->SetItemSize(card_);
+    FitCard(*card, row);
     card->HandlePosterImage();
     cards.SetPos(cards.GetPos());
     return true;

@@ -19,6 +19,9 @@ public:
     // Adds the card with that number to the row, and fills it.
     using AddCard = std::function<CAlbumBox*(ui::Box& row, std::size_t index)>;
 
+    // Whether that card has a rank strip, for which its whole row makes room.
+    std::function<bool(std::size_t index)> has_rank_info;
+
     // Makes one, as the last item of the list.
     static CCardGridBox* AddTo(ui::ScrollableBox& list, AddCard add_card);
 
@@ -30,6 +33,9 @@ public:
 private:
     CCardGridBox(ui::ScrollableBox& list, AddCard add_card) : list_(list), add_card_(std::move(add_card)) {}
     void MakeRows();
+    bool IsRanked(std::size_t row) const;
+    ui::CSize CardSizeIn(std::size_t row) const;
+    void FitCard(CAlbumBox& card, std::size_t row) const;
     void FillRowsInView();
     void WorkAhead();
     int DistanceFromView(std::size_t row) const;

@@ -5,8 +5,8 @@
 #include <stdexcept>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
@@ -20,12 +20,6 @@
 namespace {
 
 constexpr UINT kChildWindowStyle = WS_POPUP | WS_CLIPSIBLINGS | WS_CLIPCHILDREN;
-
-bool IsViewerVip()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() && login->IsVip();
-}
 
 // The engine gives its text away with the message.
 std::string TakeErrorText(WPARAM wParam)
@@ -220,6 +214,7 @@ HWND CPlayerWndChildWnd::GetParentHWND()
 
 void CPlayerWndChildWnd::DisableForModal()
 {
+    is_under_dialog_ = true;
     EnableChildWindows(false);
     if (CMainInterface* main = GetMainInterface())
         main->EnableForModal(false);
@@ -229,6 +224,7 @@ void CPlayerWndChildWnd::DisableForModal()
 
 void CPlayerWndChildWnd::EnableAfterModal()
 {
+    is_under_dialog_ = false;
     EnableChildWindows(true);
     if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)
         Start();
@@ -238,6 +234,8 @@ void CPlayerWndChildWnd::EnableAfterModal()
     platform::EnableWindow(front_.anchor_window, true);
     if (platform::IsWindowVisible(GetHWND()))
         platform::SetActiveWindow(GetHWND());
+    if (const TrialEnd end = std::exchange(trial_end_after_dialog_, TRIAL_END_NONE); end != TRIAL_END_NONE)
+        ShowTryWatchEndWindow(end);
 }
 
 // ---- The side bar

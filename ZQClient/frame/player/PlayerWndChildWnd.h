@@ -117,6 +117,8 @@ private:
     bool is_full_screen_ = false;
     int mode_before_full_screen_ = DISPLAY_MODE_NORMAL;
     TrialEnd pending_trial_end_ = TRIAL_END_NONE;
+    bool is_under_dialog_ = false;
+    TrialEnd trial_end_after_dialog_ = TRIAL_END_NONE;
     bool is_leaving_small_window_ = false;
     int mode_before_small_window_ = DISPLAY_MODE_NORMAL;
     bool was_shown_ = false;

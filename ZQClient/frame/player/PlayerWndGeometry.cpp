@@ -19,7 +19,8 @@ void CPlayerWndInternal::UpdateAnchorLayout()
     player_client_->AttachWindow(front_.anchor_window);
     player_client_->SetPos(player_client_->GetPos());
     player_client2_->SetPos(player_client_->GetPos());
-    if (const HWND cover = GetCoverHWND(); platform::IsWindowVisible(cover))
+    // Not over a dialog, under which the next episode may begin.
+    if (const HWND cover = GetCoverHWND(); platform::IsWindowVisible(cover) && platform::IsWindowEnabled(GetHWND()))
         platform::SetWindowPos(cover, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
 }
 

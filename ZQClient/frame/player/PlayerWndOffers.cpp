@@ -7,6 +7,7 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
@@ -23,8 +24,7 @@ enum OfferKind { OFFER_NONE = 0, OFFER_PLAY_END = 1, OFFER_FAVORABLE = 2 };
 // Offers are for who is signed in and no member.
 CLoginInterface* FindOfferee()
 {
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() && !login->IsVip() ? login : nullptr;
+    return LacksVip() ? GetLoginInterface() : nullptr;
 }
 
 } // namespace
@@ -50,6 +50,11 @@ CZimZimTryWatchEndWindow* CPlayerWndChildWnd::TrialEndWindow(TrialEnd kind)
 
 void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
 {
+    // It would lie over the dialog, and take the keys from a viewer who is typing there.
+    if (is_under_dialog_) {
+        trial_end_after_dialog_ = kind;
+        return;
+    }
     if (is_full_screen_)
         ExitFullScreen();
     CZimZimTryWatchEndWindow* window = TrialEndWindow(kind);
@@ -75,6 +80,7 @@ void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
 void CPlayerWndChildWnd::HideTryWatchEndWindows()
 {
     SetPendingTrialEnd(TRIAL_END_NONE);
+    trial_end_after_dialog_ = TRIAL_END_NONE;
     bool was_shown = false;
     for (const TrialEndEntry& end : trial_ends_) {
         was_shown |= platform::IsWindowVisible(end.handle);

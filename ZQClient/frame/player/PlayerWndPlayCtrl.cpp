@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
@@ -96,9 +96,7 @@ void CPlayerWndPlayCtrl::SeekTo(int ms)
 
 int CPlayerWndPlayCtrl::GetTryWatchLimit()
 {
-    CLoginInterface* login = GetLoginInterface();
-    const bool is_vip = login && login->IsLoggedIn() && login->IsVip();
-    return is_vip ? 0 : static_cast<int>(front_.record.trialPosition);
+    return IsViewerVip() ? 0 : static_cast<int>(front_.record.trialPosition);
 }
 
 // ---- Sound and speed

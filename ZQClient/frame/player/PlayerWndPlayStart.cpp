@@ -5,6 +5,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
@@ -20,18 +21,6 @@ namespace {
 constexpr const char* kLowestDefinition = "QUIBO_LD";
 constexpr int kNearEndMs = 10000; // who stopped there wants to see it from the start
 constexpr int kBusinessWithMarks = 9;
-
-std::string Token()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login ? login->GetToken() : std::string();
-}
-
-bool IsVip()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() && login->IsVip();
-}
 
 } // namespace
 
@@ -156,7 +145,7 @@ void CPlayerWndPlayStart::RequestDetail()
     SetPlayState(PLAY_STATE_REQUESTING);
     request_.Cancel();
     CDataCenter::GetInstance().RequestDramaDetail(
-        Token(), wish_.category, wish_.drama_id,
+        GetViewerToken(), wish_.category, wish_.drama_id,
         request_.ToWeakCallback([this](const std::string& answer) { OnDetail(answer); }));
 }
 
@@ -178,7 +167,7 @@ void CPlayerWndPlayStart::ShowAlbum()
     SetMediaTitle(utility::string::s2ws(drama_detail_.name));
     LoadSidebar(drama_detail_, wish_.episode_id);
     if (CPlayerSidebarWindow* sidebar = Sidebar())
-        sidebar->ShowAlbum(IsVip());
+        sidebar->ShowAlbum(IsViewerVip());
 }
 
 // ---- The episode
@@ -192,7 +181,7 @@ const channel::EpisodeStruct* CPlayerWndPlayStart::FindEpisode(const std::string
 // What was asked for, or what the viewer chose last, if he may have it.
 std::string CPlayerWndPlayStart::ChooseDefinition(const channel::EpisodeStruct& episode) const
 {
-    const bool is_vip = IsVip();
+    const bool is_vip = IsViewerVip();
     const channel::DefinitionStruct* first = nullptr;
     for (const channel::DefinitionStruct& definition : episode.definitionList) {
         if (definition.is1080 && !is_vip)
@@ -248,7 +237,7 @@ void CPlayerWndPlayStart::RequestAddress()
 void CPlayerWndPlayStart::AskForAddress(const std::string& definition,
                                         std::function<void(const std::string& answer)> callback)
 {
-    CDataCenter::GetInstance().RequestPlayInfo(Token(), front_.record.category, front_.record.dramaId,
+    CDataCenter::GetInstance().RequestPlayInfo(GetViewerToken(), front_.record.category, front_.record.dramaId,
                                                front_.record.episodeId, definition, std::move(callback));
 }
 
@@ -260,7 +249,7 @@ void CPlayerWndPlayStart::OnAddress(const std::string& answer)
         // In the middle of a film, a refusal is the service's own fault.
         const bool is_refused = !answer.empty() && front_.record.firstFrameTime == 0;
         const bool is_kept_back = NeedsOnlyLogin() ? !play_info_.episodeId.empty()
-                                                   : is_refused && episode && episode->paidMode > 0 && !IsVip();
+                                                   : is_refused && episode && episode->paidMode > 0 && !IsViewerVip();
         return is_kept_back ? OnKeptBack() : OnPlayFault(FAULT_ADDRESS, "no address of the episode");
     }
     PlayRecord& record = front_.record;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/Button.h"
 
@@ -55,7 +56,7 @@ void CSearchAlbumEpisodesListWindow::FillEpisodeGrid(std::size_t first)
         button->ApplyClass(L"episode_btn");
         button->SetText(std::to_wstring(number));
         button->SetName(L"listed_episode_" + button->GetText());
-        ShowVipCorner(*button, episodes_[i].paidMode > 0 && ShowsVipCorners());
+        ShowVipCorner(*button, episodes_[i].paidMode > 0 && LacksVip());
         WhenClicked(*button, [this, number] {
             End(Accepted); // first, or the main window would come back over the player
             PlaySearchedAlbum(album_, number);

@@ -8,6 +8,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/pingback/Pingback.h"
@@ -225,7 +226,7 @@ void CSearchPageWindow::OnResultListScroll()
 void CSearchPageWindow::UpdateVipMarks()
 {
     for (bool is_first = true; CSearchAlbumBox * card : GetCards())
-        card->UpdateEpisodeCorners(std::exchange(is_first, false) && OffersVip(), ShowsVipCorners());
+        card->UpdateEpisodeCorners(std::exchange(is_first, false) && OffersVip(), LacksVip());
 }
 
 std::vector<CSearchAlbumBox*> CSearchPageWindow::GetCards() const

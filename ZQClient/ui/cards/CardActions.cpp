@@ -29,12 +29,6 @@ Event MakeClickEvent(const CCustomBaseBox& card)
     return event;
 }
 
-// In milliseconds, whatever the service has told.
-int StartOf(const channel::HistoryAlbumStruct& record)
-{
-    return std::clamp(record.progress, 0, std::numeric_limits<int>::max() / 1000) * 1000;
-}
-
 bool Play(const CCustomBaseBox& card, const CardContent& content,
           const std::optional<channel::HistoryAlbumStruct>& history)
 {
@@ -48,6 +42,11 @@ bool Play(const CCustomBaseBox& card, const CardContent& content,
 }
 
 } // namespace
+
+int StartOf(const channel::HistoryAlbumStruct& record)
+{
+    return std::clamp(record.progress, 0, std::numeric_limits<int>::max() / 1000) * 1000;
+}
 
 std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64_t content_id)
 {

@@ -37,6 +37,8 @@ std::string StartPlaying(const PlaySourceInfo& source, const CardContent& conten
                          const std::optional<channel::HistoryAlbumStruct>& history);
 std::string StartEpisode(const PlaySourceInfo& source, const CardContent& content, int number);
 
+int StartOf(const channel::HistoryAlbumStruct& record); // in milliseconds, whatever the service has told
+
 // Only tells that the card was clicked.
 void ReportContentClick(const CCustomBaseBox& card, const CardContent& content);
 

@@ -116,7 +116,7 @@ bool CTickAlbumBox::Resume(const std::string& content_id, int category, std::int
     const std::wstring title = title_->GetText();
     const PlaySourceInfo source = GetSource(title);
     if (history)
-        player->PlayFromHistory(content_id, category, history->contentEpisodeId, uuid, source, history->progress * 1000,
+        player->PlayFromHistory(content_id, category, history->contentEpisodeId, uuid, source, StartOf(*history),
                                 static_cast<float>(history->rate), history->definition);
     else
         player->PlayFromHistory(content_id, category, {}, uuid, source, 0, 1.0F, {});

@@ -1,6 +1,5 @@
 #include "ZQClient/ui/cards/SearchActions.h"
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "utility/String.h"
 
@@ -33,12 +32,6 @@ void ReportSearchClick(const CardContent& content, int position)
     event.sourceSection = kHotSearchSection;
     event.sourceLocation = std::to_string(position);
     pingback::SendContentClick(event);
-}
-
-bool ShowsVipCorners()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() && !login->IsVip();
 }
 
 void ShowVipCorner(ui::Control& episode, bool show)

@@ -21,6 +21,4 @@ struct SearchedAlbum {
 bool PlaySearchedAlbum(const SearchedAlbum& album, std::optional<int> episode = std::nullopt);
 void ReportSearchClick(const CardContent& content, int position);
 
-// Paid episodes are marked for those who are signed in and no members.
-bool ShowsVipCorners();
 void ShowVipCorner(ui::Control& episode, bool show); // after its width is set

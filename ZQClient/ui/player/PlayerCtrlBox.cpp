@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/player/DanmuTracks.h"
@@ -452,11 +452,9 @@ void CPlayerCtrlBox::FillDefinitions()
     CPlayerInterface* player = GetPlayerInterface();
     if (!player)
         return;
-    CLoginInterface* login = GetLoginInterface();
-    const bool is_vip = login && login->IsLoggedIn() && login->IsVip();
     const std::string current = player->GetCurrentDefinition();
     for (const channel::DefinitionStruct& definition : player->GetPlayInfo().definitions) {
-        const bool needs_vip = definition.is1080 && !is_vip;
+        const bool needs_vip = definition.is1080 && !IsViewerVip();
         const auto choose = [player, needs_vip, code = definition.code] {
             if (needs_vip)
                 player->OpenVipPayWindow("清晰度");

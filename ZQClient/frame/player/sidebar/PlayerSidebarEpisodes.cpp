@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <glog/logging.h>
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
@@ -40,12 +40,6 @@ int RowsFor(int episodes)
     return (episodes + kColumns - 1) / kColumns;
 }
 
-bool MustMarkVip()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() && !login->IsVip();
-}
-
 const EpisodesBtnUserData* DataOf(const ui::Control* button)
 {
     return dynamic_cast<const EpisodesBtnUserData*>(button->GetUserDataBase());
@@ -63,7 +57,7 @@ bool CPlayerSidebarWindow::LoadSelector()
     episode_list_->RemoveAll();
     tab_list_->RemoveAll();
     episode_pages_->RemoveAll();
-    shows_vip_marks_ = MustMarkVip();
+    shows_vip_marks_ = LacksVip();
     FillHeader();
 
     std::vector<const channel::EpisodeStruct*> episodes;
@@ -264,7 +258,7 @@ const channel::EpisodeStruct* CPlayerSidebarWindow::GetPlayingEpisode() const
 
 void CPlayerSidebarWindow::SetVipState(bool)
 {
-    const bool marks = MustMarkVip();
+    const bool marks = LacksVip();
     if (!is_complete_ || std::exchange(shows_vip_marks_, marks) == marks)
         return;
     for (const ui::Control* button : episode_list_->GetItems())

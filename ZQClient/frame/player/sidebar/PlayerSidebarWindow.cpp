@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "ZQClient/ui/player/PlayerDescTopBoxes.h"
@@ -25,12 +26,6 @@ constexpr int kSeriesCategory = 1;
 bool IsComing(const channel::DramaDetailStruct& detail)
 {
     return detail.category == kSeriesCategory && detail.updateInfo.updateStatus == COMING_SOON;
-}
-
-bool IsViewerVip()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() && login->IsVip();
 }
 
 std::uint64_t ToNumber(const std::string& text)
@@ -144,13 +139,15 @@ void CPlayerSidebarWindow::AttachHandlers()
     AttachClick(trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
     AttachClick(more_series_close_, [this] { more_series_->SetVisible(false); });
     subscribe_buttons_.Attach(subscribe_, unsubscribe_);
-    // The hearts are hidden while nobody is signed in.
-    CEventBus::Instance().AddListener(EVENT_ID_LOGIN_SUCCEEDED, ToWeakCallback([this](void*) {
-                                          for (BaseCollectCheckBox* collect : {selector_collect_, trailer_collect_})
-                                              if (collect && !collect->IsOwnVisible())
-                                                  collect->RefreshCollectState();
-                                          return true;
-                                      }));
+    // The hearts are those of who is signed in, and hidden while nobody is.
+    const auto refresh_hearts = ToWeakCallback([this](void*) {
+        for (BaseCollectCheckBox* collect : {selector_collect_, trailer_collect_})
+            if (collect && collect->IsOwnVisible() != (GetLoginInterface() && GetLoginInterface()->IsLoggedIn()))
+                collect->RefreshCollectState();
+        return true;
+    });
+    for (const EventId event : {EVENT_ID_LOGIN_SUCCEEDED, EVENT_ID_LOGIN_STATE_CHANGED})
+        CEventBus::Instance().AddListener(event, refresh_hearts);
     if (ui::ScrollBar* bar = episode_list_->GetVerticalScrollBar())
         bar->SetMouseEnabled(false);
     // A click on a card may end in new details, which replace the card.

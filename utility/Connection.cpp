@@ -4,6 +4,7 @@
 #include <poll.h>
 
 #include <charconv>
+#include <filesystem>
 #include <future>
 #include <map>
 #include <mutex>
@@ -27,11 +28,29 @@ asio::io_context& Io()
     return *io;
 }
 
+// Whether the system keeps its store as files that are named by their hash, and nobody has asked for another.
+bool HasFolderOfCertificates()
+{
+    if (std::getenv(X509_get_default_cert_file_env()) || std::getenv(X509_get_default_cert_dir_env()))
+        return false;
+    std::error_code error;
+    for (std::filesystem::directory_iterator file(X509_get_default_cert_dir(), error), end; file != end;
+         file.increment(error)) {
+        if (file->path().extension() == ".0")
+            return true;
+    }
+    return false;
+}
+
 ssl::context& TlsContext()
 {
     static auto* context = [] {
         auto* made = new ssl::context(ssl::context::tlsv12_client);
-        made->set_default_verify_paths();
+        // The folder is read certificate by certificate, when one is needed; the file of all of them costs 50 ms.
+        if (HasFolderOfCertificates())
+            SSL_CTX_set_default_verify_dir(made->native_handle());
+        else
+            made->set_default_verify_paths();
         made->set_verify_mode(ssl::verify_peer);
         const std::string& file = GetServiceConfig().certificate_file;
         error_code error;

@@ -32,7 +32,7 @@ std::uint32_t QrBitmap::Encode(const std::string& text)
     file_.assign(kHeaderSize + row_size * width, '\xFF');
 
     std::fill_n(file_.begin(), kHeaderSize, '\0');
-    file_.replace(0, 2, "BM");
+    Put(file_, 0, 'B' | 'M' << 8, 2);
     Put(file_, 2, file_.size());
     Put(file_, 10, kHeaderSize);
     Put(file_, 14, 40);

@@ -68,10 +68,16 @@ int main()
         Wait(10000);
         bench::Print("idle_cpu_percent", (bench::ProcessorSeconds(client.Id()) - before) * 10, "%");
         for (int round = 0; round < 2; ++round)
-            for (const char* channel : {"103", "104", "105", "106", "101"}) {
-                viewer.Click(std::string("navigator_") + channel);
+            for (const char* channel :
+                 {"navigator_103", "navigator_104", "navigator_105", "navigator_106", "navigator_107", "navigator_108",
+                  "all_category_opt", "main_history_btn", "navigator_101"}) {
+                viewer.Click(channel);
                 Wait(1500);
             }
+        viewer.Click("main_search_edit");
+        viewer.screen.Type(L"the");
+        viewer.screen.Key("Return");
+        Wait(1500);
         bench::Print("memory_mb", bench::ResidentMegabytes(client.Id()), "MB");
     }
 }

@@ -105,6 +105,7 @@ bool FindIgnoringCase(std::string& path)
 void Startup(const std::wstring& resources_folder, const CreateControlCallback& create_control, bool adapt_to_dpi,
              const std::wstring& theme_folder, const std::wstring& language_folder)
 {
+    GetTextContext(); // the fonts are looked for on a thread of their own from now on
     Values& values = Shared();
     values.resource_root = TextUtil::NormalizeFilePath(resources_folder + theme_folder);
     if (!values.resource_root.empty() && values.resource_root.back() != L'/')

@@ -47,6 +47,7 @@ constexpr int kSplashAttempts = 6;
 constexpr int kRetryAfter = 400;    // ms after an empty answer
 constexpr int kPreviewsAfter = 700; // ms: their program is not to hold up the first page
 constexpr int kPatience = 5000;     // ms of the splash, and again of the ring that follows it
+constexpr int kSplashAfter = 100;   // ms: a quick start needs none
 constexpr double kShareOfMonitor = 0.8333;
 
 constexpr char kFailedStarts[] = "VEMO_FAILED_STARTS"; // the client that starts itself again tells the next one
@@ -93,7 +94,7 @@ bool CMainFrameBaseAndInit::Start()
         return false;
     }
     if (!domain_config_answered_)
-        RequestDomainConfig(); // first, so that the service works while the splash is drawn
+        RequestDomainConfig(); // first, so that the service works while the splash is made
     if (!starting_window_)
         StartWithStartingWnd();
     return domain_config_answered_;
@@ -107,7 +108,7 @@ void CMainFrameBaseAndInit::StartWithStartingWnd()
             starting_window_->Create(nullptr, L"StartingWindow", WS_POPUP, WS_EX_TOOLWINDOW, true);
         if (platform::IsWindow(starting_window_handle_)) {
             starting_window_->CenterWindow();
-            starting_window_->ShowWindow();
+            RunLater(kSplashAfter, [this] { platform::ShowWindow(starting_window_handle_, SW_SHOWNORMAL); });
             // A service that hangs is waited for in the main window.
             RunLater(kPatience, [this] { platform::PostMessage(starting_window_handle_, WM_CLOSE, 0, 0); });
             return;

@@ -27,6 +27,7 @@ struct Context {
 
 XIM method = nullptr; // the user's, if that runs
 XIM accents_method = nullptr;
+bool methods_opened = false;
 std::map<HWND, Context> contexts;
 
 void ForgetMethod(XIM, XPointer, XPointer)
@@ -45,16 +46,17 @@ XIM OpenMethod(const char* modifiers)
     return XOpenIM(TheDisplay(), nullptr, nullptr, nullptr);
 }
 
+// Not before the first edit or key: reading the table of accents takes as long as drawing the main window.
 void OpenMethods()
 {
-    static bool tried = false;
-    if (std::exchange(tried, true))
+    if (std::exchange(methods_opened, true))
         return;
     accents_method = OpenMethod("@im=none");
     method = OpenMethod("");
     XIMCallback gone{nullptr, ForgetMethod};
     if (method)
         XSetIMValues(method, XNDestroyCallback, &gone, nullptr);
+    FocusInputMethod(GetFocus());
 }
 
 bool Supports(XIMStyle style)
@@ -168,14 +170,16 @@ bool FilterForInputMethod(XEvent& event)
 {
     // The server names the frame, or whichever pop-up in it the pointer is over; the context is that of our focus.
     const Record focused = Find(GetTopLevel(GetFocus()));
-    if ((event.type == KeyPress || event.type == KeyRelease) && focused && focused->id)
+    if ((event.type == KeyPress || event.type == KeyRelease) && focused && focused->id) {
+        OpenMethods();
         event.xkey.window = focused->id;
+    }
     return XFilterEvent(&event, NoXid);
 }
 
 void FocusInputMethod(HWND window)
 {
-    if (const Context* context = ContextOf(window))
+    if (const Context* context = methods_opened ? ContextOf(window) : nullptr)
         XSetICFocus(context->Active());
 }
 

@@ -7,6 +7,7 @@
 #include "ZQClient/ui/cards/HotSearchBoxes.h"
 #include "ZQClient/ui/windows/FlowBox.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/LangStrings.h"
 #include "utility/String.h"
 
@@ -49,8 +50,9 @@ void AddKeyword(ui::Box& box, const wchar_t* look, const std::wstring& keyword, 
 
 void CSearchDropDown::ShowUnder(const ui::Control& box)
 {
-    const ui::UiRect place = box.GetPos();
-    const POINT corner = platform::ClientToScreen(box.GetWindow()->GetHWND(), {place.left, place.bottom + kBelowBox});
+    // It begins where the box begins, which is on the right in a mirrored window.
+    const ui::UiRect place = GetScreenRect(box);
+    const POINT corner{box.IsMirror() ? place.right - kWidth : place.left, place.bottom + kBelowBox};
     const int height = std::min(GetContentHeight(), kHighest);
     if (height == 0)
         return Hide();

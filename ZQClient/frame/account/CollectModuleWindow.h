@@ -34,7 +34,7 @@ private:
     void AddPage(const std::string& answer);
     void OnDeleteResponse(const std::string& answer, const std::vector<CCollectModuleAlbumBox*>& cards);
 
-    CModuleGrid grid_{"收藏", CModuleGrid::kTickCardRatio};
+    CModuleGrid grid_{"收藏", CModuleGrid::kTickCardRatio, 32};
     int next_page_ = 0;
     bool has_more_ = false;
     bool is_editing_ = false;

@@ -52,5 +52,5 @@ void CEditBar::SetDeleting(bool deleting)
 void CEditBar::UpdateDeleteButton()
 {
     delete_->SetEnabled(count_ > 0 && !is_deleting_);
-    delete_->SetTextId(count_ > 0 ? L"[STRID_DELETE](" + std::to_wstring(count_) + L")" : L"STRID_DELETE");
+    delete_->SetTextId(count_ > 0 ? L"[STRID_DELETE] (" + std::to_wstring(count_) + L")" : L"STRID_DELETE");
 }

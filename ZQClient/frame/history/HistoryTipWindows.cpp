@@ -142,7 +142,8 @@ bool CContinueWatchTipWindow::LoadLastWatched()
         for (const channel::AlbumStruct& album : group.recommendContentVOList) {
             auto* card = AddCard<CHSmallAlbumBox>(*client_, kContinue);
             card->SetHistoryData(album, {}, WatchedShare(last.front()));
-            card->SetSingleLine();
+            if (album.episodeLabel.empty()) // the episode's number needs the second line
+                card->SetSingleLine();
         }
     return client_->GetCount() > 0;
 }

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <algorithm>
+
 #include "tests/desktop/OtherProgram.h"
 #include "tests/e2e/Films.h"
 
@@ -52,6 +54,11 @@ TEST_CASE("The menu of a tray in a top panel opens below it, and its Exit ends t
     viewer.screen.MoveMouse({(place.left + place.right) / 2, (place.top + place.bottom) / 2});
     CHECK(place.top >= 32);
     CHECK(place.right <= 1920);
+    const auto shows_text = [&] {
+        return std::ranges::any_of(viewer.screen.Look(place).pixels,
+                                   [](std::uint32_t pixel) { return desktop::IsNear(pixel, 0xFFFFFF, 60); });
+    };
+    REQUIRE(e2e::WaitUntil(shows_text, 20000));
     REQUIRE(viewer.Click("exit_app_btn"));
     CHECK(client.WaitForEnd(30000) == 0);
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
 LRESULT CMouseSenseBaseWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
@@ -10,7 +11,9 @@ LRESULT CMouseSenseBaseWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM
         platform::TrackMouseLeave(GetHWND());
     if (message == WM_MOUSELEAVE)
         tracks_mouse_ = false;
-    if (message == WM_KILLFOCUS || message == WM_MOUSELEAVE)
+    // At the start of its fade it is empty, so it loses a mouse that is there already.
+    const bool has_left = message == WM_MOUSELEAVE && !GetContentRect(GetHWND()).Contains(platform::GetCursorPos());
+    if (message == WM_KILLFOCUS || has_left)
         platform::ShowWindow(GetHWND(), SW_HIDE);
     return WindowImplBase::HandleMessage(message, wParam, lParam);
 }

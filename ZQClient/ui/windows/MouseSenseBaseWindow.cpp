@@ -7,7 +7,8 @@
 
 LRESULT CMouseSenseBaseWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (message == WM_MOUSEMOVE && !std::exchange(tracks_mouse_, true))
+    // The toolkit answers a leave with a move to nowhere; asking again then would bring leaves without end.
+    if (message == WM_MOUSEMOVE && lParam != MAKELPARAM(-1, -1) && !std::exchange(tracks_mouse_, true))
         platform::TrackMouseLeave(GetHWND());
     if (message == WM_MOUSELEAVE)
         tracks_mouse_ = false;

@@ -41,13 +41,6 @@ bool IsFavourite(Call& call, const Title& title)
     });
 }
 
-bool IsReserved(Call& call, const Title& title)
-{
-    return call.user != 0 && call.Look([&](const json::object& user) {
-        return user.at("reserved").as_object().contains(std::to_string(title.id));
-    });
-}
-
 json::object Kind(const Call& call, const Title& title)
 {
     return {{"drameName", call.GetCatalogue().Word(title.kind).In(call.language)}, {"drameType", title.kind}};
@@ -147,8 +140,8 @@ json::value Detail(Call& call)
     detail["seriesNo"] = title.season;
     detail["year"] = title.year;
     detail["collect"] = IsFavourite(call, title);
-    detail["reserved"] = IsReserved(call, title);
-    detail["reserveNum"] = std::to_string(records::Waiting(title));
+    detail["reserved"] = records::IsReserved(call, title);
+    detail["reserveNum"] = records::Grouped(records::Waiting(title));
     detail["updateInfo"] = {{"updateStatus", title.IsComing()                                ? 1
                                              : title.IsFilm() || title.out == title.episodes ? 4
                                                                                              : 2}};

@@ -11,6 +11,8 @@ namespace {
 
 constexpr std::int64_t kDay = 24 * 3600 * 1000LL;
 
+} // namespace
+
 std::string Grouped(std::int64_t number)
 {
     std::string text = std::to_string(number);
@@ -19,7 +21,12 @@ std::string Grouped(std::int64_t number)
     return text;
 }
 
-} // namespace
+bool IsReserved(Call& call, const Title& title)
+{
+    return call.user != 0 && call.Look([&](const json::object& user) {
+        return user.at("reserved").as_object().contains(std::to_string(title.id));
+    });
+}
 
 std::string Poster(const Call& call, const Title& title)
 {
@@ -128,7 +135,7 @@ std::int64_t Waiting(const Title& title)
     return 2000 + Number(title.key) % 40000;
 }
 
-json::object Album(const Call& call, const Title& title)
+json::object Album(Call& call, const Title& title)
 {
     json::object album{
         {"id", title.id},
@@ -150,7 +157,9 @@ json::object Album(const Call& call, const Title& title)
     AddState(call, title, album);
     if (title.IsComing()) {
         album["onlineTime"] = Day(OnlineTime(title));
-        album["reserveNum"] = Grouped(Waiting(title));
+        const bool reserved = IsReserved(call, title);
+        album["reserveNum"] = Grouped(Waiting(title) + reserved);
+        album["reserved"] = reserved;
     }
     return album;
 }

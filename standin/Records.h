@@ -28,11 +28,13 @@ boost::json::value Rank(const Call& call, const Title& title);
 void AddState(const Call& call, const Title& title, boost::json::object& record);
 
 // The record behind an album card.
-boost::json::object Album(const Call& call, const Title& title);
+boost::json::object Album(Call& call, const Title& title);
 
-std::int64_t OnlineTime(const Title& title); // milliseconds since 1970
-std::string Day(std::int64_t milliseconds);  // 2026-01-12
-std::int64_t Waiting(const Title& title);    // how many have asked to be told
+std::int64_t OnlineTime(const Title& title);     // milliseconds since 1970
+std::string Day(std::int64_t milliseconds);      // 2026-01-12
+std::int64_t Waiting(const Title& title);        // how many have asked to be told
+bool IsReserved(Call& call, const Title& title); // by the viewer who asks
+std::string Grouped(std::int64_t number);        // 12,628
 boost::json::array List(const std::vector<const Title*>& titles, auto record)
 {
     boost::json::array list;

@@ -290,9 +290,7 @@ json::value Rankings(Call& call)
 json::value ComingSoon(Call& call)
 {
     return List(call.GetCatalogue().Coming(), [&](const Title& title) {
-        const bool reserved = call.user != 0 && call.Look([&](const json::object& user) {
-            return user.at("reserved").as_object().contains(std::to_string(title.id));
-        });
+        const bool reserved = records::IsReserved(call, title);
         json::object entry{{"id", title.id},
                            {"category", title.Category()},
                            {"title", title.name.In(call.language)},
@@ -303,7 +301,7 @@ json::value ComingSoon(Call& call)
                            {"releaseTime", title.year},
                            {"introduction", title.about.In(call.language)},
                            {"onlineTime", records::Day(records::OnlineTime(title))},
-                           {"reserveNum", std::to_string(records::Waiting(title) + reserved)},
+                           {"reserveNum", records::Grouped(records::Waiting(title) + reserved)},
                            {"reserveNumVal", records::Waiting(title) + reserved},
                            {"reserved", reserved},
                            {"tagList", records::Tags(call, title)}};

@@ -13,7 +13,7 @@ void ReportWindow::InitWindow()
         return;
     title->SetTextId(crashed_ ? L"STRID_CRASH_TITLE" : L"STRID_LOGS_TITLE");
     text->SetTextId(crashed_ ? L"STRID_CRASH_TEXT" : L"STRID_LOGS_TEXT");
-    place->SetText(place_);
+    place->SetText(L'\u200E' + place_); // or its first slash would stand at its end in Arabic
     if (auto* warning = GetRoot()->FindSubControl<ui::Label>(L"warning"))
         warning->SetVisible(crashed_);
     close->AttachClick([this](ui::EventArgs*) { return Close(), true; });

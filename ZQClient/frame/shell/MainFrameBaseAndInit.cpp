@@ -202,7 +202,8 @@ void CMainFrameBaseAndInit::SayWhyNothingComes()
     if (HasService())
         return;
     const auto [own, installed] = utility::GetServiceConfigFiles();
-    empty_box_tip_->SetText(ui::LangStrings::Instance()->GetText(L"STRID_NO_SERVICE_FILE") + L"\n" + own + L"\n" +
+    const std::wstring new_line = L"\n\u200E"; // without the mark a path's first slash stands at its end in Arabic
+    empty_box_tip_->SetText(ui::LangStrings::Instance()->GetText(L"STRID_NO_SERVICE_FILE") + new_line + own + new_line +
                             installed);
     LOG(ERROR) << "CMainFrameBaseAndInit::Start no service is named in " << ws2s(own) << " or " << ws2s(installed);
 }

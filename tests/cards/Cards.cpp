@@ -232,6 +232,23 @@ TEST_CASE("A poster is fetched when it comes into view, and once for all cards")
     });
 }
 
+TEST_CASE("A row of collections that is scrolled into view fetches all of its pictures")
+{
+    CardPage::Run([](CardPage& page) {
+        const channel::ChannelPageStruct data = CardPage::AskForPage();
+        REQUIRE(data.recommendItems.size() > 1);
+        AddTo<ui::Control>(page.list)->SetFixedHeight(900);
+        auto* row = AddTo<CHCacheBlockCardBox>(page.list);
+        row->SetCardData(data.recommendItems[1]);
+        row->LayoutCards({100, 150}, 5);
+        page.Layout();
+        row->LoadVisibleImages();
+        REQUIRE(row->GetStrip()->GetCount() == 5);
+        auto* last = static_cast<CAlbumBox*>(row->GetStrip()->GetItemAt(4));
+        CHECK(desktop::WaitUntil([&] { return !last->FindSubControl(L"poster")->GetBkImage().empty(); }, 60000));
+    });
+}
+
 TEST_CASE("The carousel shows its first banner at once and turns on")
 {
     CardPage::Run([](CardPage& page) {

@@ -10,8 +10,11 @@ constexpr int kCardGap = 16;
 
 bool CHCacheBlockCardBox::CustomInit()
 {
-    return BuildSkin(L"ctx/HBlockCardUI.xml",
-                     {{L"card_title", card_title_}, {L"card_container", strip_}, {L"title_box", title_box_}});
+    if (!BuildSkin(L"ctx/HBlockCardUI.xml",
+                   {{L"card_title", card_title_}, {L"card_container", strip_}, {L"title_box", title_box_}}))
+        return false;
+    pages_.Attach(strip_, nullptr, nullptr); // it says how many pictures are in view
+    return true;
 }
 
 void CHCacheBlockCardBox::SetCardData(const channel::HomeSectionStruct& section)

@@ -35,7 +35,8 @@ void Register(Viewer& viewer)
 
 void Buy(Viewer& viewer)
 {
-    REQUIRE(ClickWhenFree(viewer, "open_vip"));
+    REQUIRE(Goes(viewer, "tip"));
+    Use(viewer, "open_vip");
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     PayByCode(viewer);
     REQUIRE(WaitUntil([&] { return viewer.reader.Find("vip_recharge_btn", 0).Text().starts_with("Renew"); }, 60000));

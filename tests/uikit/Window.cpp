@@ -65,6 +65,7 @@ TEST_CASE("The mouse reaches the control under it")
             events.push_back(event->type);
         return true;
     });
+    desktop::RunFor(100); // or the colour may still be that of the window before
     CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
 
     using E = EventType;
@@ -156,6 +157,7 @@ TEST_CASE("Tab goes round the controls and types nothing")
     desktop::Desktop& screen = Stage();
     auto* window = new LayoutWindow(kButtons);
     REQUIRE(window->Open({100, 100, 300, 300}));
+    desktop::RunFor(100); // or the colour may still be that of the window before
     CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
 
     Control* const edit = window->FindControl(L"edit");
@@ -253,6 +255,7 @@ TEST_CASE("Close fades out, then the window goes with its code")
     int told = 0;
     auto* window = new LayoutWindow(kButtons, &gone);
     REQUIRE(window->Open({100, 100, 300, 300}, nullptr, true));
+    desktop::RunFor(100); // or the colour may still be that of the window before
     CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
     window->AttachWindowClose([&](EventArgs*) { return ++told, true; });
     window->Close(7);

@@ -36,7 +36,16 @@ void Register(Viewer& viewer)
 void Buy(Viewer& viewer)
 {
     REQUIRE(Goes(viewer, "tip"));
-    Use(viewer, "open_vip");
+    // Right after signing in, a click may come too early.
+    REQUIRE(WaitUntil(
+        [&] {
+            if (desktop::Element button = viewer.reader.Find("open_vip", 0))
+                button.Press();
+            else
+                viewer.screen.Key("Right");
+            return !!viewer.reader.Find("pay_btn", 2000);
+        },
+        kPatience));
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     PayByCode(viewer);
     REQUIRE(WaitUntil([&] { return viewer.reader.Find("vip_recharge_btn", 0).Text().starts_with("Renew"); }, 60000));

@@ -52,7 +52,7 @@ run_tests() {
     export ASAN_OPTIONS="detect_leaks=1:abort_on_error=0:detect_stack_use_after_return=0"
     export UBSAN_OPTIONS="print_stacktrace=1:halt_on_error=1"
     export LSAN_OPTIONS="suppressions=$PWD/tests/support/leaks.supp:print_suppressions=0"
-    ctest --test-dir build/sanitized --output-on-failure --parallel "$(nproc)" --repeat until-pass:3 --no-tests=error ${1:+-R "$1"}
+    ctest --test-dir build/sanitized --output-on-failure --parallel "$(nproc)" --no-tests=error ${1:+-R "$1"}
 }
 
 run_benches() {

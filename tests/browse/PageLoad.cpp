@@ -29,6 +29,11 @@ public:
     std::wstring tip;
 };
 
+std::string Good(const std::string& data)
+{
+    return R"({"code": "00000", "data": ")" + data + "\"}";
+}
+
 // A page and the service that it asks. Everything happens on the UI thread.
 struct Page {
     CPageLoad load;
@@ -43,7 +48,7 @@ struct Page {
                     .show =
                         [this](const std::string& answer) {
                             shown.push_back(answer);
-                            return answer != "nothing";
+                            return answer != Good("nothing");
                         },
                     .fail = [this] { ++failures; },
                     .give_up = [this] { ++given_up; },
@@ -78,18 +83,35 @@ TEST_CASE("Only the answer to the newest load is shown")
         page.Start();
         page.Start(false);
         CHECK_FALSE(window.toast); // its load is over
-        page.asked[1]("second");
-        page.asked[0]("first");
-        CHECK(page.shown == std::vector<std::string>{"second"});
+        page.asked[1](Good("second"));
+        page.asked[0](Good("first"));
+        CHECK(page.shown == std::vector<std::string>{Good("second")});
 
         page.Start();
         CHECK(window.toast);
-        page.asked[2]("third");
+        page.asked[2](Good("third"));
         CHECK_FALSE(window.toast);
         CHECK(window.tip == L"STRID_CUR_IS_NEWEST");
         page.Start();
-        page.asked[3]("nothing");
+        page.asked[3](Good("nothing"));
         CHECK(window.tip == L"STRID_NETWORK_FAILED");
+    });
+}
+
+TEST_CASE("A refusal is a failure, not an empty page")
+{
+    ClientThreads::Start();
+    ClientThreads::OnUi([] {
+        for (const char* refusal : {R"({"code": "B0001", "msg": "Busy"})", "<html>Bad gateway</html>", "invalidate"}) {
+            CAPTURE(refusal);
+            MainWindow& window = TheMainWindow();
+            Page page;
+            page.Start();
+            page.asked[0](refusal);
+            CHECK(page.shown.empty());
+            CHECK(page.failures == 1);
+            CHECK(window.tip == L"STRID_NETWORK_FAILED");
+        }
     });
 }
 

@@ -24,13 +24,6 @@ TEST_CASE("A downloaded episode plays after a new start with the service gone, a
     const std::string progress = "SELECT POSITION FROM play_history WHERE EPISODE_ID = " + film.id + "002";
     REQUIRE(WaitUntil([&] { return AskDatabase(progress) > 0; }, kPatience));
 
-    // The bars have hidden meanwhile; the mouse brings them back.
-    const RECT player = platform::GetWindowRect(platform::FindWindow(L"ZQClientPlayerUI", L""));
-    int step = 0;
-    REQUIRE(WaitUntil([&] {
-        viewer.screen.MoveMouse({player.left + 300 + ++step % 2 * 20, player.top + 200});
-        return !!viewer.reader.Find("close_player_btn", 300);
-    }));
     REQUIRE(ClosePlayer(viewer));
     std::filesystem::remove_all(utility::fs::FileSystem::get_video_dir());
     Use(viewer, "play");

@@ -70,7 +70,7 @@ inline bool ClickInPlayer(Viewer& viewer, const std::string& control)
 inline bool ClosePlayer(Viewer& viewer)
 {
     const HWND player = platform::FindWindow(L"ZQClientPlayerUI", L"");
-    return viewer.reader.FindNow("close_player_btn").Press() &&
+    return ClickInPlayer(viewer, "close_player_btn") &&
            WaitUntil([&] { return !platform::IsWindowVisible(player); }, 30000);
 }
 

@@ -98,7 +98,6 @@ TEST_CASE("a window inside that of another process is placed from there and dies
     TheDesktop();
     auto parent = std::make_unique<TestWindow>(RECT{100, 100, 400, 400});
     parent->Show();
-    desktop::RunFor(300); // the display must know the window before another process names it
     Peer peer(*parent);
     CHECK(GetFirstChild(*parent) == peer.window);
     CHECK(GetWindowRect(peer.window).left == 110);

@@ -21,12 +21,16 @@ TEST_CASE("a client that follows the rules finds the service, its channels and t
         const json::value page = client.Get("/home/pc/getHome", {{"navigationId", id}, {"page", "0"}});
         REQUIRE(page.at("code") == "00000");
         const json::array& sections = page.at("data").at("recommendItems").as_array();
-        if (id == "107" || id == "108") // rankings and upcoming films have requests of their own
+        const json::value& leads_to = channel.at("redirectContentType");
+        if (leads_to == "RANK" || leads_to == "MOVIE_RESERVE") // these have requests of their own
             continue;
         CHECK(sections.size() >= 9);
         CHECK(sections.at(0).at("homeSectionType") == "BANNER");
-        for (const json::value& section : sections)
-            CHECK(section.at("recommendContentVOList").as_array().size() >= 6);
+        for (const json::value& section : sections) {
+            const json::value& type = section.at("homeSectionType");
+            const bool has_wide_cards = type == "BLOCK_GROUP" || type == "MOVIE_RESERVE";
+            CHECK(section.at("recommendContentVOList").as_array().size() >= (has_wide_cards ? 6 : 8));
+        }
     }
 
     client.language = "ar";

@@ -54,29 +54,22 @@ TEST_CASE("the client can read every answer")
 
     const auto channels = channel::navigator_parser::Parse(get("/home/pc/navigationBar"));
     REQUIRE(!channels.empty());
-    size_t scored_rows = 0;
     for (const auto& one : channels) {
+        if (one.redirectContentType == "RANK" || one.redirectContentType == "MOVIE_RESERVE")
+            continue; // these have requests of their own
         const auto page =
             channel::page_parser::Parse(get("/home/pc/getHome", {{"navigationId", one.idText}, {"page", "0"}}));
-        if (one.idText == "107" || one.idText == "108") // rankings and upcoming films have requests of their own
-            continue;
         REQUIRE(page.recommendItems.size() > 8);
         for (const auto& section : page.recommendItems) {
-            if (section.recommendContentVOList.size() == 6) { // upcoming films and collections: no score yet
-                for (const auto& album : section.recommendContentVOList)
-                    CHECK(!album.title.empty());
-                continue;
-            }
-            const bool is_out = section.recommendContentVOList.at(0).score > 0; // upcoming films have no score
-            scored_rows += is_out;
             for (const auto& album : section.recommendContentVOList) {
-                CHECK((album.score > 5) == is_out);
-                CHECK(album.id > 0);
                 CHECK(!album.title.empty());
+                if (section.homeSectionType == "BLOCK_GROUP") // a collection is a picture with a name
+                    continue;
+                CHECK(album.id > 0);
                 CHECK(!album.tagList.empty());
+                CHECK((album.score > 5) == (section.homeSectionType != "MOVIE_RESERVE"));
             }
         }
-        CHECK(scored_rows > 0);
     }
 
     const Parameters title{{"category", "1"}, {"id", "1001"}, {"origin", ""}};

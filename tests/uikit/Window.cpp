@@ -32,6 +32,16 @@ constexpr char kButtons[] = R"(<Window caption="0,0,0,30" sizebox="4,4,4,4">
   </VBox>
 </Window>)";
 
+// The colour alone may still be that of the window before.
+bool ShowsFirstButton(const Window& window)
+{
+    return WaitUntil([&] {
+        return platform::WindowFromPoint({200, 150}) == window.GetHWND() &&
+               platform::GetUpdateRect(window.GetHWND()).right == 0 &&
+               desktop::IsNear(Stage().Look().At(200, 150), 0x3DDBC4);
+    });
+}
+
 } // namespace
 
 TEST_CASE("A window without its layout is not created, and its object does nothing")
@@ -65,8 +75,7 @@ TEST_CASE("The mouse reaches the control under it")
             events.push_back(event->type);
         return true;
     });
-    desktop::RunFor(100); // or the colour may still be that of the window before
-    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
+    CHECK(ShowsFirstButton(*window));
 
     using E = EventType;
     SUBCASE("Click")
@@ -157,8 +166,7 @@ TEST_CASE("Tab goes round the controls and types nothing")
     desktop::Desktop& screen = Stage();
     auto* window = new LayoutWindow(kButtons);
     REQUIRE(window->Open({100, 100, 300, 300}));
-    desktop::RunFor(100); // or the colour may still be that of the window before
-    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
+    CHECK(ShowsFirstButton(*window));
 
     Control* const edit = window->FindControl(L"edit");
     Control* const second = window->FindControl(L"second");
@@ -250,13 +258,12 @@ TEST_CASE("The system's close goes to the top of the owners, or to a window that
 
 TEST_CASE("Close fades out, then the window goes with its code")
 {
-    desktop::Desktop& screen = Stage();
+    Stage();
     bool gone = false;
     int told = 0;
     auto* window = new LayoutWindow(kButtons, &gone);
     REQUIRE(window->Open({100, 100, 300, 300}, nullptr, true));
-    desktop::RunFor(100); // or the colour may still be that of the window before
-    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 150), 0x3DDBC4); }));
+    CHECK(ShowsFirstButton(*window));
     window->AttachWindowClose([&](EventArgs*) { return ++told, true; });
     window->Close(7);
     CHECK(window->IsClosing());

@@ -51,11 +51,7 @@ void CCollectModuleWindow::LoadNextPage()
     const auto ask = [this](CPageLoad::Answer then) {
         RequestCollectData(GetLoginInterface()->GetToken(), next_page_, std::move(then));
     };
-    const auto show = [this](const std::string& answer) {
-        if (!IsGood(answer))
-            return ShowFailureToast(), false;
-        return AddPage(answer), true;
-    };
+    const auto show = [this](const std::string& answer) { return AddPage(answer), true; };
     load_.Start({.ask = ask, .show = show, .fail = [this] { ShowFailureToast(); }});
 }
 

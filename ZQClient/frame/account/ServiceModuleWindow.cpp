@@ -4,7 +4,6 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
-#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "utility/String.h"
@@ -35,8 +34,6 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
     if (IsEmpty())
         ShowPage(L"loading_box");
     const auto show = [this](const std::string& answer) {
-        if (!IsGood(answer)) // not an empty list
-            return OnFailed(), false;
         net_disconnect_box_->SetVisible(false);
         Fill(answer);
         ShowContent();
@@ -48,11 +45,6 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
                  .give_up = [this] { ShowContent(); },
                  .with_toast = with_loading_toast,
                  .announce_newest = with_result_toast});
-}
-
-bool CServiceModuleWindow::IsGood(const std::string& answer)
-{
-    return data::Judge({.parser = "CServiceModuleWindow::IsGood"}, answer).good;
 }
 
 void CServiceModuleWindow::OnFailed()

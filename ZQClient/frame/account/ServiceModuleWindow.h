@@ -27,7 +27,6 @@ protected:
     bool IsBuilt() const { return main_tab_ != nullptr; }
     void ShowPage(const std::wstring& name) { main_tab_->SelectItem(name); }
     void ShowFailureToast();
-    static bool IsGood(const std::string& answer);
 
     IPersonalCenterWindow* owner_;
     CPageLoad load_;

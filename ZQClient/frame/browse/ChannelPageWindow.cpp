@@ -55,7 +55,8 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                           },
                       .give_up = [=, this] { OnChannelPageGivenUp(navigation_id); },
                       .with_toast = show_toast,
-                      .announce_newest = announce_newest});
+                      .announce_newest = announce_newest,
+                      .shows_refusals = true});
 }
 
 CHCacheCardBox* CChannelPageWindow::AddRow(ui::ListBox& list, CCustomBaseBox::Kind kind,

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/json/Answer.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "utility/Time.h"
 
@@ -80,8 +81,11 @@ void CPageLoad::OnAnswer(const std::string& answer)
     number_ = 0;
     const bool has_toast = std::exchange(has_toast_, false);
     const Steps steps = std::exchange(steps_, {});
+    // A refusal would read as an empty list.
+    const bool has_failed =
+        answer.empty() || (!steps.shows_refusals && !data::Judge({.parser = "CPageLoad::OnAnswer"}, answer).good);
     bool is_shown = false;
-    if (answer.empty())
+    if (has_failed)
         steps.fail();
     else
         is_shown = steps.show(answer);
@@ -89,7 +93,7 @@ void CPageLoad::OnAnswer(const std::string& answer)
     CMainInterface* main = has_toast ? GetMainInterface() : nullptr;
     if (!main)
         return;
-    if (answer.empty())
+    if (has_failed)
         main->DropLastRefreshRecord();
     const wchar_t* newest = steps.announce_newest ? L"STRID_CUR_IS_NEWEST" : L"";
     main->HideLoadingToastAndShowTipToast(is_shown ? newest : L"STRID_NETWORK_FAILED");

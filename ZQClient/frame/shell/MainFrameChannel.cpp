@@ -7,7 +7,6 @@
 #include <memory>
 #include <utility>
 
-#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
@@ -776,9 +775,7 @@ void CMainFrameChannel::DoLoginSucceed(bool request_vip, bool restored_at_start)
     if (!request_vip && user_checked_ && now - user_checked_ <= kBetweenUserChecks)
         return;
     user_checked_ = now;
-    // The toast would bring this window before the film that the viewer has signed in for.
-    CPlayerInterface* player = GetPlayerInterface();
-    RefreshPagesIfUserChanged(!restored_at_start && !(player && platform::IsWindowVisible(player->GetHWND())));
+    RefreshPagesIfUserChanged(!restored_at_start);
 }
 
 bool CMainFrameChannel::OnLogoutSucceed()

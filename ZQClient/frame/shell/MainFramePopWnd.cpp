@@ -234,8 +234,9 @@ bool CMainFramePopWnd::ShowLoadingToast(bool show, std::function<void()> on_clos
         return true;
     }
     const bool is_under_dialog = queue_.IsCovered(); // which keeps the keyboard
-    // Without the main window it would stand alone on the desktop.
-    if (!show || !IsShown() || platform::IsIconic(GetHWND()) || !ShowObscureCoverWindow(false))
+    // Without the main window it would stand alone on the desktop, and it would bring that window before a film.
+    if (!show || !IsShown() || platform::IsIconic(GetHWND()) || IsPlayerWindowForeground() ||
+        !ShowObscureCoverWindow(false))
         return false;
     const HWND owner = GetObscureCoverHwnd();
     loading_toast_ = new CLoadingToastWindow(true, L"STRID_LOADING", std::move(on_close));

@@ -232,6 +232,7 @@ HWND CreateWindow(const WindowClass& window_class, const std::wstring& title, UI
         SetWindowText(window, title);
         if (extended_style & WS_EX_TRANSPARENT)
             ShapeAnew(record);
+        XSync(TheDisplay(), False); // the engine and other processes name it over connections of their own
     }
 
     CREATESTRUCT creation{creation_data,   parent,           rectangle.left, rectangle.top,

@@ -7,6 +7,7 @@ using namespace e2e;
 namespace {
 
 constexpr UINT kQuitFromInstaller = 0x8400;
+constexpr int kFreePart = 60; // seconds
 
 // Skips on until the free part ends.
 void WatchTrial(Viewer& viewer, const Film& episode)
@@ -49,6 +50,13 @@ void Buy(Viewer& viewer)
     REQUIRE(Goes(viewer, "pay_btn"));
 }
 
+// As the first card of the history says; 0 without one.
+int PercentWatched(Viewer& viewer)
+{
+    const std::string text = viewer.reader.Find("desc_2", 0).Text();
+    return std::atoi(text.c_str() + (text.rfind(' ') + 1));
+}
+
 } // namespace
 
 TEST_CASE("A viewer's evening with the installed programs")
@@ -67,7 +75,7 @@ TEST_CASE("A viewer's evening with the installed programs")
         REQUIRE(WaitForPicture(viewer, episode));
         REQUIRE(PlaysOn(viewer));
         AskForDownload(viewer, 2);
-        seen = ClockOf(viewer);
+        REQUIRE(WaitUntil([&] { return (seen = ClockOf(viewer)) > kFreePart + 5; }, kPatience));
         REQUIRE(ClosePlayer(viewer));
         REQUIRE(WaitUntil([] { return CountFinishedDownloads() == 1; }, kWholeEpisode));
         platform::PostMessage(main_window, kQuitFromInstaller, 0, 0);
@@ -80,13 +88,14 @@ TEST_CASE("A viewer's evening with the installed programs")
     Use(viewer, "watch_history");
     REQUIRE(Goes(viewer, "expand_sub_episodes"));
     REQUIRE(Says(viewer, "title_text_1", "Lantern Tide"));
+    const int watched = PercentWatched(viewer);
     Use(viewer, "poster");
     REQUIRE(WaitForPicture(viewer, episode));
     CHECK(WaitUntil([&] { return ClockOf(viewer) >= seen; }, 10000));
-    CHECK(seen > 30);
     REQUIRE(ClosePlayer(viewer));
 
     SignOut(viewer);
     CHECK(WaitUntil([&] { return !IsSignedIn(viewer); }, kPatience));
-    CHECK(Goes(viewer, "title_text_1"));
+    // What stays is the machine's own history: the trial, watched before there was an account.
+    CHECK(WaitUntil([&] { return PercentWatched(viewer) > 0 && PercentWatched(viewer) < watched; }, kPatience));
 }

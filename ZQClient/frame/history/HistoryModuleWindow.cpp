@@ -111,13 +111,12 @@ void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
 void CHistoryModuleWindow::RequestHistoryData(bool with_loading_toast, bool with_result_toast)
 {
     if (GetLoginInterface()->IsLoggedIn())
-        load_.Start(
-            {.ask = history::Sync,
-             .show = [this](const std::string& answer) { return OnHistoryResponse(), history::IsAccepted(answer); },
-             .fail = [this] { OnHistoryResponse(); },
-             .give_up = [this] { UpdateView(); },
-             .with_toast = with_loading_toast,
-             .announce_newest = with_result_toast});
+        load_.Start({.ask = history::Sync,
+                     .show = [this](const std::string&) { return OnHistoryResponse(), true; },
+                     .fail = [this] { OnHistoryResponse(); },
+                     .give_up = [this] { UpdateView(); },
+                     .with_toast = with_loading_toast,
+                     .announce_newest = with_result_toast});
 }
 
 void CHistoryModuleWindow::OnHistoryResponse()

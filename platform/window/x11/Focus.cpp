@@ -194,8 +194,8 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
             VerifySoon(50); // another window of ours may be next
         return;
     }
-    if (asked_for != record->handle && NowMilliseconds() < asked_until)
-        return; // the answer to something that we wanted before
+    if (asked_for && asked_for != record->handle && NowMilliseconds() < asked_until)
+        return VerifySoon(Patience); // the answer to something that we wanted before, unless nothing follows it
     const HWND window = WindowInUse(record->handle);
     if (window && KeyHolder(window) != record->handle) {
         SetForegroundWindow(window);

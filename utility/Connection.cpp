@@ -31,9 +31,14 @@ asio::io_context& Io()
 // Whether the system keeps its store as files that are named by their hash, and nobody has asked for another.
 bool HasFolderOfCertificates()
 {
-    if (std::getenv(X509_get_default_cert_file_env()) || std::getenv(X509_get_default_cert_dir_env()))
-        return false;
     std::error_code error;
+    const auto names_another = [&](const char* variable, const char* usual) {
+        const char* path = std::getenv(variable);
+        return path && !std::filesystem::equivalent(path, usual, error);
+    };
+    if (names_another(X509_get_default_cert_file_env(), X509_get_default_cert_file()) ||
+        names_another(X509_get_default_cert_dir_env(), X509_get_default_cert_dir()))
+        return false;
     for (std::filesystem::directory_iterator file(X509_get_default_cert_dir(), error), end; file != end;
          file.increment(error)) {
         if (file->path().extension() == ".0")

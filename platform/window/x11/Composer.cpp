@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <ranges>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -23,6 +24,9 @@
 namespace platform::x11 {
 
 namespace {
+
+// A desktop's compositor can miss what is drawn while it takes a window's new size, so all is drawn once more.
+constexpr int AfterResize = 500; // milliseconds
 
 // A set of pixels.
 class Area {
@@ -98,6 +102,7 @@ public:
     void Spoil(::Window window, int x, int y, int width, int height); // a part of the frame or of a child
     void DropBack();
     bool Draw(); // what is spoilt; false when nothing was
+    bool WillDrawAgain() const { return again_at_ != 0; }
 
 private:
     Picture MakePicture(Drawable drawable, XRenderPictFormat* format);
@@ -117,6 +122,7 @@ private:
     std::vector<::Window> order_; // the lowest first
     bool knows_order_ = false;
     Area spoilt_;
+    std::int64_t again_at_ = 0;
 };
 
 Frame::Frame(Display* display, ::Window id, const XWindowAttributes& attributes)
@@ -198,6 +204,7 @@ void Frame::Configure(const XConfigureEvent& event)
         size_ = {event.width, event.height};
         DropBack();
         Spoil(id_, 0, 0, size_.cx, size_.cy);
+        again_at_ = NowMilliseconds() + AfterResize;
     }
     if (!Holds(event.window))
         return;
@@ -274,6 +281,10 @@ void Frame::Blacken(Picture picture, const Area& area)
 // What lies under something opaque is left out, and what has nothing above it goes straight to the frame.
 bool Frame::Draw()
 {
+    if (again_at_ && NowMilliseconds() >= again_at_) {
+        again_at_ = 0;
+        Spoil(id_, 0, 0, size_.cx, size_.cy);
+    }
     Area open = std::exchange(spoilt_, {}) & Area(0, 0, size_.cx, size_.cy);
     if (open.IsEmpty())
         return false;
@@ -351,7 +362,8 @@ void Composer::Run()
     while (!lost_) {
         if (XPending(display_) == 0 && !lost_) {
             pollfd connection{ConnectionNumber(display_), POLLIN, 0};
-            poll(&connection, 1, -1);
+            const bool is_due = std::ranges::any_of(frames_ | std::views::values, &Frame::WillDrawAgain);
+            poll(&connection, 1, is_due ? AfterResize / 4 : -1);
         }
         for (int count = XPending(display_); count > 0 && !lost_; --count) {
             XEvent event;

@@ -298,7 +298,8 @@ void Box::LoadImageCache()
 {
     Control::LoadImageCache();
     for (Control* item : items_)
-        item->LoadImageCache();
+        if (item->IsVisible())
+            item->LoadImageCache();
 }
 
 void Box::UnloadImageCache()

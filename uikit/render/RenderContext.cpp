@@ -803,6 +803,8 @@ void RenderContext_Cairo::DrawTextGlow(const UiRect& rect, const std::wstring& t
         const CairoPtr cairo(cairo_create(made.get()));
         const PlacedText placed(text, font, {{margin, margin}, rect.GetSize()}, {format, line_spacing, line_limit});
         placed.AddPath(cairo.get());
+        cairo_set_tolerance(cairo.get(), 0.5); // nobody sees the curves of a glow, and they take most of its time
+        cairo_set_antialias(cairo.get(), CAIRO_ANTIALIAS_FAST);
         cairo_set_line_join(cairo.get(), CAIRO_LINE_JOIN_ROUND);
         cairo_set_source_rgba(cairo.get(), 0, 0, 0, strength / 255.0);
         for (int width = radius; width > 0; --width) {

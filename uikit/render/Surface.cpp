@@ -1,6 +1,10 @@
 #include "uikit/render/Surface.h"
 
 #include <cairo.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <memory>
 
 #include "uikit/render/Pixels.h"
 
@@ -10,8 +14,16 @@ namespace {
 
 constexpr std::int64_t kMaxPixels = 64 * 1024 * 1024;
 constexpr int kMaxScaledPixels = 1024 * 1024;
+constexpr int kManyPixels = 256 * 1024;
 
 cairo_user_data_key_t notes_key;
+
+// All at once take half the time of one after the other, as they are first written.
+void TakePages(void* memory, std::size_t bytes)
+{
+    if (std::align(getpagesize(), 1, memory, bytes))
+        madvise(memory, bytes, MADV_POPULATE_WRITE);
+}
 
 // Kept with the surface and freed with it.
 struct SurfaceNotes {
@@ -44,7 +56,11 @@ Surface CreateSurface(int width, int height)
     if (width < 1 || height < 1 || std::int64_t(width) * height > kMaxPixels)
         return nullptr;
     Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height), cairo_surface_destroy);
-    return cairo_surface_status(surface.get()) == CAIRO_STATUS_SUCCESS ? surface : nullptr;
+    if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS)
+        return nullptr;
+    if (width * height > kManyPixels)
+        TakePages(cairo_image_surface_get_data(surface.get()), std::size_t{4} * width * height);
+    return surface;
 }
 
 CSize GetSurfaceSize(const Surface& surface)

@@ -48,6 +48,7 @@ constexpr int kRetryAfter = 400;    // ms after an empty answer
 constexpr int kPreviewsAfter = 700; // ms: their program is not to hold up the first page
 constexpr int kPatience = 5000;     // ms of the splash, and again of the ring that follows it
 constexpr int kSplashAfter = 100;   // ms: a quick start needs none
+constexpr int kQuickPage = 60;      // ms that the window stays unseen for its first page
 constexpr double kShareOfMonitor = 0.8333;
 
 constexpr char kFailedStarts[] = "VEMO_FAILED_STARTS"; // the client that starts itself again tells the next one
@@ -216,12 +217,11 @@ void CMainFrameBaseAndInit::CreateMainFrame()
     if (CreateWindowLogged(*this, nullptr, ipc::kMainWindowTitle, style, "CMainFrameBaseAndInit::CreateMainFrame",
                            false)) {
         unsetenv(kFailedStarts);
-        if (Environment().launch_mode != LAUNCH_FILE_OPEN) {
-            ShowNormal();
-            // Or what lay there before would shine through until the loop runs.
-            Paint();
-            platform::UpdateWindow(other_page_client_->GetAttachedWindow());
-        }
+        // A service that has been quicker than the splash sends the page sooner than its grey shapes are drawn.
+        if (is_net_init_done_ && !platform::IsWindowVisible(starting_window_handle_))
+            RunLater(kQuickPage, [this] { ComeUp(); });
+        else
+            ComeUp();
         return;
     }
     if (FailedStarts() >= kMostFailedStarts) {
@@ -231,6 +231,20 @@ void CMainFrameBaseAndInit::CreateMainFrame()
     }
     setenv(kFailedStarts, std::to_string(FailedStarts() + 1).c_str(), 1);
     ReStart();
+}
+
+void CMainFrameBaseAndInit::ComeUp()
+{
+    if (std::exchange(has_come_up_, true) || !is_initialised_ || is_exiting_)
+        return;
+    if (Environment().launch_mode != LAUNCH_FILE_OPEN) {
+        ShowNormal();
+        // Or what lay there before would shine through until the loop runs.
+        Paint();
+        platform::UpdateWindow(other_page_client_->GetAttachedWindow());
+    }
+    RunLater(0, [] { CPlayerWindow::CreatePlayerWindow(); });
+    RunLater(kPreviewsAfter, [this] { CPreviewPlayer::GetInstance().StartPreviewPlayer(GetHWND()); });
 }
 
 std::wstring CMainFrameBaseAndInit::GetWindowClassName() const
@@ -256,8 +270,6 @@ void CMainFrameBaseAndInit::InitWindow()
         return;
     is_initialised_ = true;
     loading_box_->SetFadeVisible(true);
-    RunLater(0, [] { CPlayerWindow::CreatePlayerWindow(); }); // after the main window has come up
-    RunLater(kPreviewsAfter, [this] { CPreviewPlayer::GetInstance().StartPreviewPlayer(GetHWND()); });
     CHoverPopAlbumWindow::OfferToCards();
     RunLater(HasService() ? kPatience : 0, [this] { SayWhyNothingComes(); });
     FinishNetInit();

@@ -111,6 +111,7 @@ protected:
     // After the answer of something that Start asked for; an empty one waits a little before the next try.
     void OnStartStepAnswered(bool has_answer);
     void FinishStartStep();
+    void ComeUp(); // shows the window for the first time and starts what waits for that; later it does nothing
     // True once the part of the start that needs the service has run.
     bool IsNetInitDone() const { return is_net_init_done_; }
     // The event goes on to the handlers attached later only when IsNetInitDone.
@@ -201,6 +202,7 @@ private:
     HWND starting_window_handle_ = nullptr;
     bool is_initialised_ = false;
     bool is_net_init_done_ = false;
+    bool has_come_up_ = false;
     bool domain_config_ok_ = false;
     bool domain_config_answered_ = false;
     bool domain_config_asked_ = false; // and not answered yet

@@ -565,6 +565,7 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     list.SetScrollPosY(scroll_position);
     OnChannelScrollChange(nullptr);
     other_page_client_->Hide();
+    ComeUp();
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include <cairo-xlib.h>
 #include <cairo.h>
 #include <sys/ipc.h>
+#include <sys/mman.h>
 #include <sys/shm.h>
 
 #include <algorithm>
@@ -62,6 +63,7 @@ public:
             return nullptr;
         }
         size_ = bytes;
+        madvise(segment_.shmaddr, size_, MADV_POPULATE_WRITE); // all pages at once take half the time
         return reinterpret_cast<std::uint32_t*>(segment_.shmaddr);
     }
 

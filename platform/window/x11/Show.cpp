@@ -103,6 +103,8 @@ void Map(const Record& record, bool activate)
     if (!record->IsChild() && !IsManagedNow(record))
         Raise(record);
     XMapWindow(TheDisplay(), record->id);
+    if (record->managed) // the window manager can work while the window paints
+        XFlush(TheDisplay());
 }
 
 void Show(const Record& record, bool activate, LPARAM reason)

@@ -125,11 +125,10 @@ void CLoginWindow::BindControls()
 void CLoginWindow::Listen()
 {
     const auto listen = [this](int channel, auto listener) {
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([this, listener](void* value) {
-                                              if (!HasEnded())
-                                                  listener(value);
-                                              return true;
-                                          }));
+        WhenAnnounced(*this, channel, [this, listener](void* value) {
+            if (!HasEnded())
+                listener(value);
+        });
     };
     listen(EVENT_ID_REGISTER_LOGIN_SUCCEEDED,
            [this](void* answer) { OnRegisterLoginSucceeded(*static_cast<const std::string*>(answer)); });

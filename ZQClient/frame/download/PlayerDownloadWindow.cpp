@@ -75,7 +75,7 @@ void CPlayerDownloadWindow::InitWindow()
     select_all_->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) { return SelectAll(true), true; });
     select_all_->AttachEvent(ui::EventType::Unselect, [this](ui::EventArgs*) { return SelectAll(false), true; });
     // A sign-in that expires closes the player, and this would come back over the next film.
-    CEventBus::Instance().AddListener(EVENT_ID_LOGOUT, ToWeakCallback([this](void*) { return End(Cancelled), true; }));
+    WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] { End(Cancelled); });
 
     if (qualities_.empty())
         qualities_.push_back({quality_, quality_});

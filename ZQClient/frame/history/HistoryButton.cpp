@@ -27,20 +27,19 @@ CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_bro
     button.AttachMouseLeave(calls([this] { OnHistoryButtonLeave(); }));
     button.AttachClick(calls([this] { HideWindows(); }));
 
-    CEventBus& bus = CEventBus::Instance();
-    bus.AddListener(EVENT_ID_LOGIN_SUCCEEDED, calls([this] {
-                        if (!is_offer_made_)
-                            ShowContinueWatchWnd();
-                    }));
-    bus.AddListener(EVENT_ID_MAIN_WINDOW_RESTORED, calls([this] {
-                        if (GetLoginInterface()->IsLoggedIn())
-                            ShowContinueWatchWnd();
-                    }));
-    bus.AddListener(EVENT_ID_LOGOUT, calls([this] {
-                        HideWindows();
-                        if (drop_down_)
-                            drop_down_->LoadCollectData({});
-                    }));
+    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
+        if (!is_offer_made_)
+            ShowContinueWatchWnd();
+    });
+    WhenAnnounced(*this, EVENT_ID_MAIN_WINDOW_RESTORED, [this] {
+        if (GetLoginInterface()->IsLoggedIn())
+            ShowContinueWatchWnd();
+    });
+    WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] {
+        HideWindows();
+        if (drop_down_)
+            drop_down_->LoadCollectData({});
+    });
 }
 
 // Until the mouse comes to the button again.

@@ -25,7 +25,7 @@ void CHistoryFullWindow::InitWindow()
             ToWeakCallback([this] { ClearHistory(); }));
     });
     for (const int channel : {EVENT_ID_HISTORY_BOX_CHANGED, EVENT_ID_LOGOUT})
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([this](void*) { return End(Accepted), true; }));
+        WhenAnnounced(*this, channel, [this] { End(Accepted); });
 }
 
 void CHistoryFullWindow::Place(const ui::UiRect& below)

@@ -81,10 +81,9 @@ void CSearchPageWindow::InitWindow()
     });
     client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return OnResultListScroll(), true; });
 
-    CEventBus& bus = CEventBus::Instance();
-    bus.AddListener(EVENT_ID_HOT_SEARCH_LOADED, ToWeakCallback([this](void*) { return AddHotSearchItems(), true; }));
+    WhenAnnounced(*this, EVENT_ID_HOT_SEARCH_LOADED, [this] { AddHotSearchItems(); });
     for (const int event : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_USER_INFO_UPDATED})
-        bus.AddListener(event, ToWeakCallback([this](void*) { return UpdateVipMarks(), true; }));
+        WhenAnnounced(*this, event, [this] { UpdateVipMarks(); });
     AddHotSearchItems();
 }
 

@@ -269,11 +269,10 @@ bool CMainFrameBaseAndInit::OnCreated()
     platform::SetWindowIcon(GetHWND(), IconFile());
     platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo");
     platform::AllowForeignMessages(UWM_INSTALLER_CALL_QUIT, UWM_INSTALLER_CALL_QUIT);
-    CEventBus::Instance().AddListener(EVENT_ID_PLAYER_STATE_CHANGED, ToWeakCallback([this](void* state) {
-                                          if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
-                                              RunLater(0, [this] { ExitIfOutOfReach(); });
-                                          return true;
-                                      }));
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
+        if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
+            RunLater(0, [this] { ExitIfOutOfReach(); });
+    });
     return true;
 }
 

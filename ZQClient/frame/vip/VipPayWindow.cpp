@@ -76,11 +76,10 @@ void CZimZimVIPPayWindow::AttachHandlers()
             main->OpenRechargeAgreement();
     });
     for (const int channel : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_LOGIN_SUCCEEDED})
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([this](void* value) {
-                                              if (!value && !HasEnded())
-                                                  OnLoginStateChanged();
-                                              return true;
-                                          }));
+        WhenAnnounced(*this, channel, [this](void* value) {
+            if (!value && !HasEnded())
+                OnLoginStateChanged();
+        });
 }
 
 LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)

@@ -60,11 +60,10 @@ void BaseCollectCheckBox::ShowSignedOut()
         return;
     // It may be a favourite of whoever signs in.
     if (!std::exchange(waits_for_viewer_, true))
-        CEventBus::Instance().AddListener(EVENT_ID_LOGIN_SUCCEEDED, ToWeakCallback([this](void*) {
-                                              if (user_id_ != CurrentUser())
-                                                  RefreshCollectState();
-                                              return true;
-                                          }));
+        WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
+            if (user_id_ != CurrentUser())
+                RefreshCollectState();
+        });
     ui::CheckBox::Selected(false);
     SetEnabled(true);
     if (restyles_)

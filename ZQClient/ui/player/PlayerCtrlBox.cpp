@@ -169,18 +169,13 @@ bool CPlayerCtrlBox::Attach()
 // A listener only looks: the player tells its changes from within its own steps.
 void CPlayerCtrlBox::ListenToPlayer()
 {
-    const auto listen = [this](EventId channel, std::function<void(std::intptr_t)> hear) {
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([hear = std::move(hear)](void* value) {
-                                              hear(CEventBus::Number(value));
-                                              return true;
-                                          }));
-    };
-    listen(EVENT_ID_PLAYER_STATE_CHANGED, [this](std::intptr_t state) { ShowPlayState(static_cast<int>(state)); });
-    listen(EVENT_ID_PLAY_SPEED_CHANGED,
-           [this](std::intptr_t value) { ShowSpeed(static_cast<float>(value & 0xFFFF) / 100); });
-    listen(EVENT_ID_PLAY_STARTED, [this](std::intptr_t) { ShowDefinition(); });
-    listen(EVENT_ID_DANMU_SWITCH_CHANGED, [this](std::intptr_t) { ShowDanmuSwitch(); });
-    listen(EVENT_ID_SUBTITLES_CHANGED, [this](std::intptr_t) {
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED,
+                  [this](void* state) { ShowPlayState(static_cast<int>(CEventBus::Number(state))); });
+    WhenAnnounced(*this, EVENT_ID_PLAY_SPEED_CHANGED,
+                  [this](void* value) { ShowSpeed(static_cast<float>(CEventBus::Number(value) & 0xFFFF) / 100); });
+    WhenAnnounced(*this, EVENT_ID_PLAY_STARTED, [this] { ShowDefinition(); });
+    WhenAnnounced(*this, EVENT_ID_DANMU_SWITCH_CHANGED, [this] { ShowDanmuSwitch(); });
+    WhenAnnounced(*this, EVENT_ID_SUBTITLES_CHANGED, [this] {
         CPlayerInterface* player = GetPlayerInterface();
         ShowSubtitleButton(player && !player->GetPlayerSubtitleList().empty());
     });

@@ -50,10 +50,8 @@ void CPlayerSimplCvrWndPlayCtrl::AttachHandlers()
         if (CPlayerInterface* player = GetPlayerInterface())
             player->ClearFavorableVipGoods();
     });
-    CEventBus::Instance().AddListener(EVENT_ID_PLAYER_STATE_CHANGED, ToWeakCallback([this](void* state) {
-                                          OnPlayStateChanged(static_cast<int>(CEventBus::Number(state)));
-                                          return true;
-                                      }));
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED,
+                  [this](void* state) { OnPlayStateChanged(static_cast<int>(CEventBus::Number(state))); });
 }
 
 void CPlayerSimplCvrWndPlayCtrl::UpdateMode()

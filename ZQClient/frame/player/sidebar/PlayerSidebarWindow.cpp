@@ -140,14 +140,13 @@ void CPlayerSidebarWindow::AttachHandlers()
     AttachClick(more_series_close_, [this] { more_series_->SetVisible(false); });
     subscribe_buttons_.Attach(subscribe_, unsubscribe_);
     // The hearts are those of who is signed in, and hidden while nobody is.
-    const auto refresh_hearts = ToWeakCallback([this](void*) {
+    const auto refresh_hearts = [this] {
         for (BaseCollectCheckBox* collect : {selector_collect_, trailer_collect_})
             if (collect && collect->IsOwnVisible() != (GetLoginInterface() && GetLoginInterface()->IsLoggedIn()))
                 collect->RefreshCollectState();
-        return true;
-    });
+    };
     for (const EventId event : {EVENT_ID_LOGIN_SUCCEEDED, EVENT_ID_LOGIN_STATE_CHANGED})
-        CEventBus::Instance().AddListener(event, refresh_hearts);
+        WhenAnnounced(*this, event, refresh_hearts);
     if (ui::ScrollBar* bar = episode_list_->GetVerticalScrollBar())
         bar->SetMouseEnabled(false);
     // A click on a card may end in new details, which replace the card.

@@ -109,9 +109,9 @@ void CLoginWindow::BindControls()
     InitForm(login_failed_tip_, {email_edit_, area_code_edit_, phone_num_edit_, password_edit_});
     BindPasswordEye(password_edit_);
     for (ui::Option* mode : {email_mode_, phone_mode_}) {
-        mode->AttachEvent(ui::EventType::Select, [this, mode](ui::EventArgs*) {
+        When(*mode, ui::EventType::Select, [this, mode] {
             SetEmailMode(mode == email_mode_);
-            return ShowPasswordPage(), true;
+            ShowPasswordPage();
         });
     }
     WhenClicked(*quick_login_btn_, [this] { OnQuickLoginBtnClicked(); });

@@ -88,8 +88,7 @@ void CPersonalCenterWindow::InitWindow()
     if (!FindControls())
         return;
     for (int module = 0; module < kModuleCount; ++module)
-        modules_[module].tab->AttachEvent(ui::EventType::Select,
-                                          [this, module](ui::EventArgs*) { return OnTabSelected(module), true; });
+        When(*modules_[module].tab, ui::EventType::Select, [this, module] { OnTabSelected(module); });
     WhenClicked(*clear_history_, [this] { OnClearHistoryClicked(); });
     header_.UpdateUserInfo();
     modules_[MODULE_ACCOUNT].tab->SetVisible(GetLoginInterface()->IsLoggedIn());

@@ -17,7 +17,7 @@ void CHistoryFullWindow::InitWindow()
 {
     if (!FindParts(GetRoot(), {{L"clear_all", clear_all_}}) || !FindParts(GetRoot(), {{L"client", client_}}))
         return;
-    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return ShowCardsInView(), true; });
+    When(*client_, ui::EventType::ScrollChange, [this] { ShowCardsInView(); });
     WhenClicked(*clear_all_, [this] {
         Confirm(
             GetHWND(),

@@ -46,10 +46,8 @@ void CHistoryModuleWindow::InitWindow()
 {
     if (!FindParts(GetRoot(), {{L"main_tab", main_tab_}}) || !FindParts(GetRoot(), {{L"client", client_}}))
         return;
-    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) {
-        CHistoryGridBox::ShowCardsInView(*client_, GetWindowPos().GetHeight());
-        return true;
-    });
+    When(*client_, ui::EventType::ScrollChange,
+         [this] { CHistoryGridBox::ShowCardsInView(*client_, GetWindowPos().GetHeight()); });
     Listen();
     FollowViewer();
     UpdateView();

@@ -11,6 +11,7 @@
 #include "ZQClient/frame/search/SearchPageWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "uikit/controls/RichEdit.h"
@@ -58,7 +59,7 @@ CSearchBar::CSearchBar(ui::Control& frame, ui::RichEdit& edit, ui::Control& butt
 {
     using ui::EventType;
     const auto on = [this](ui::Control& control, EventType type, auto handler) {
-        control.AttachEvent(type, ToWeakCallback([handler](ui::EventArgs*) { return handler(), true; }));
+        When(control, type, ToWeakCallback(handler));
     };
     on(edit, EventType::SetFocus, [this] { OnSearchBoxFocus(true); });
     on(edit, EventType::KillFocus, [this] { OnSearchBoxFocus(false); });

@@ -79,7 +79,7 @@ void CSearchPageWindow::InitWindow()
         if (CMainInterface* main = GetMainInterface())
             main->ShowCurrentChannel();
     });
-    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return OnResultListScroll(), true; });
+    When(*client_, ui::EventType::ScrollChange, [this] { OnResultListScroll(); });
 
     WhenAnnounced(*this, EVENT_ID_HOT_SEARCH_LOADED, [this] { AddHotSearchItems(); });
     for (const int event : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_USER_INFO_UPDATED})
@@ -291,10 +291,9 @@ void CSearchPageWindow::ShowRelatedSearches(const std::string& answer)
         button->SetName(L"related_title");
         button->ApplyClass(L"related_title");
         button->SetText(drama.contentTitle);
-        button->AttachClick([title = drama.contentTitle](ui::EventArgs*) {
+        WhenClicked(*button, [title = drama.contentTitle] {
             if (CMainInterface* main = GetMainInterface())
                 main->SearchWithKeyword(std::wstring(title));
-            return true;
         });
     }
     related_box_->SetVisible(related_items_->GetCount() > 0);

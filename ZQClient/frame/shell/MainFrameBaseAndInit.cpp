@@ -21,6 +21,7 @@
 #include "ZQClient/installer/CancelVip.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/windows/ModalWindow.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/DesktopState.h"
@@ -296,14 +297,10 @@ bool CMainFrameBaseAndInit::InitControls()
         throw std::runtime_error("main client init failed.");
     search_parent_box_ = dynamic_cast<ui::HBox*>(FindControl(L"search_parent_box"));
 
-    main_close_btn_->AttachClick([this](ui::EventArgs*) {
-        CloseByViewer();
-        return true;
-    });
-    main_minbtn_->AttachClick([this](ui::EventArgs*) {
+    WhenClicked(*main_close_btn_, [this] { CloseByViewer(); });
+    WhenClicked(*main_minbtn_, [this] {
         RememberZoomed();
         SendMessage(WM_SYSCOMMAND, SC_MINIMIZE);
-        return true;
     });
     return true;
 }

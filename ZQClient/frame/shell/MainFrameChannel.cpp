@@ -20,6 +20,7 @@
 #include "ZQClient/ui/cards/EmptyPageBox.h"
 #include "ZQClient/ui/cards/HCacheCardBox.h"
 #include "ZQClient/ui/cards/SubscribeButtons.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
@@ -191,7 +192,7 @@ bool CMainFrameChannel::InitControls()
     all_category_opt_->AttachEvent(ui::EventType::Select,
                                    [this](ui::EventArgs* event) { return OnChannelOptionSelected(event->sender); });
     AttachNetGate(main_refresh_btn_, ui::EventType::Click);
-    main_refresh_btn_->AttachClick([this](ui::EventArgs*) { return OnRefreshBtnClicked(), true; });
+    WhenClicked(*main_refresh_btn_, [this] { OnRefreshBtnClicked(); });
     return true;
 }
 
@@ -201,10 +202,9 @@ bool CMainFrameChannel::InitWnd()
         return false;
     // They fill the bar until the service has told what belongs there.
     for (ui::Control* option : channel_list_box_->GetItems())
-        option->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) {
+        When(*option, ui::EventType::Select, [this] {
             if (current_page_ == LOADING_PAGE_ID)
                 RequestChannelNavigatorData();
-            return true;
         });
     return true;
 }

@@ -1,6 +1,7 @@
 #include "ZQClient/frame/shell/TrayMenuWindow.h"
 
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Button.h"
@@ -10,7 +11,7 @@ void CTrayMenuWindow::InitWindow()
     auto* exit = GetRoot()->FindSubControl<ui::ButtonBox>(L"exit_app_btn");
     if (!exit)
         return;
-    exit->AttachClick([this](ui::EventArgs*) {
+    WhenClicked(*exit, [this] {
         if (CMainInterface* main = GetMainInterface())
             main->ClosePopupWindow();
         const auto end = ToWeakCallback([] {
@@ -19,6 +20,5 @@ void CTrayMenuWindow::InitWindow()
         });
         nbase::PostDelayedTaskToThread(uthread::UI, end, 200'000);
         platform::ShowWindow(GetHWND(), SW_HIDE);
-        return true;
     });
 }

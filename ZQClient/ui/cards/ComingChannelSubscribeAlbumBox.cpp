@@ -103,8 +103,8 @@ bool CComingChannelSubscribeAlbumBox::CustomInit()
         return false;
     load_only_in_window_ = false;
     BindPlayClick();
-    poster_->AttachMouseHover([this](ui::EventArgs*) { return OnPosterMouseHover(), true; });
-    poster_->AttachMouseLeave([this](ui::EventArgs*) { return OnPosterMouseLeave(), true; });
+    When(*poster_, ui::EventType::MouseHover, [this] { OnPosterMouseHover(); });
+    When(*poster_, ui::EventType::MouseLeave, [this] { OnPosterMouseLeave(); });
     buttons_.Attach(subscribe, un_subscribe, [this] { ReportContentClick(*this, GetContent()); });
     return true;
 }

@@ -63,13 +63,12 @@ bool CHotSearchItemBox::CustomInit()
                                                 {L"detail_desc", introduction_}}))
         return false;
     SetSimpleMode();
-    simple_.title->AttachMouseHover([this](ui::EventArgs*) { return ShowDetail(), true; });
+    When(*simple_.title, ui::EventType::MouseHover, [this] { ShowDetail(); });
     // The line that makes way for the details is left too, but the mouse is still here then.
     for (ui::Control* face : std::initializer_list<ui::Control*>{simple_.title, detail_button_})
-        face->AttachMouseLeave([this](ui::EventArgs*) {
+        When(*face, ui::EventType::MouseLeave, [this] {
             if (!IsChild(GetWindow()->GetHoverControl()))
                 SetSimpleMode();
-            return true;
         });
     return true;
 }

@@ -66,8 +66,8 @@ bool CHoverPopAlbumBox::CustomInit()
                     {L"play", play_}},
                    CreatePart))
         return false;
-    poster_->AttachMouseEnter([this](ui::EventArgs*) { return OnPosterMouseEnter(), true; });
-    poster_->AttachMouseLeave([this](ui::EventArgs*) { return owner_.StopPreviewIfLeft(), true; });
+    When(*poster_, ui::EventType::MouseEnter, [this] { OnPosterMouseEnter(); });
+    When(*poster_, ui::EventType::MouseLeave, [this] { owner_.StopPreviewIfLeft(); });
     for (ui::Control* part : std::initializer_list<ui::Control*>{poster_, body, play_})
         part->AttachClick([this](ui::EventArgs*) { return close_(), OnClick(); });
     return true;

@@ -79,10 +79,9 @@ bool CTickAlbumBox::BuildCard(const std::wstring& file)
         return false;
     AttachClick([this](ui::EventArgs*) { return select_->IsOwnVisible() ? (select_->Activate(), true) : Play(); });
     for (const ui::EventType change : {ui::EventType::Select, ui::EventType::Unselect})
-        select_->AttachEvent(change, [this](ui::EventArgs*) {
+        When(*select_, change, [this] {
             if (on_ticked)
                 on_ticked(IsTicked());
-            return true;
         });
     SetFixedWidth(kFirstSize.cx);
     SetFixedHeight(kFirstSize.cy);

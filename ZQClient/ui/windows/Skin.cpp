@@ -8,9 +8,14 @@ bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts)
     return complete;
 }
 
+void When(ui::Control& control, ui::EventType type, std::function<void()> action)
+{
+    control.AttachEvent(type, [action = std::move(action)](ui::EventArgs*) { return action(), true; });
+}
+
 void WhenClicked(ui::Control& control, std::function<void()> action)
 {
-    control.AttachEvent(ui::EventType::Click, [action = std::move(action)](ui::EventArgs*) { return action(), true; });
+    When(control, ui::EventType::Click, std::move(action));
 }
 
 bool WhenClicked(ui::Box* skin, const wchar_t* name, std::function<void()> action)

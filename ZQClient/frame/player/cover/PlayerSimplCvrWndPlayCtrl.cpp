@@ -41,11 +41,11 @@ void CPlayerSimplCvrWndPlayCtrl::AttachHandlers()
 {
     is_complete_ = controls_->Attach() && skip_tip_->Attach();
     CPlayerSimplCvrWndBaseAndInit::AttachHandlers();
-    AttachClick(vip_tip_open_, [] {
+    WhenClicked(*vip_tip_open_, [] {
         if (CPlayerInterface* player = GetPlayerInterface())
             player->OpenVipPayWindow("播放器赠送提示");
     });
-    AttachClick(vip_tip_close_, [this] {
+    WhenClicked(*vip_tip_close_, [this] {
         HideTipAnimated();
         if (CPlayerInterface* player = GetPlayerInterface())
             player->ClearFavorableVipGoods();

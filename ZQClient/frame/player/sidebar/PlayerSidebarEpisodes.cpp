@@ -9,6 +9,7 @@
 #include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "ZQClient/ui/player/PlayerDescTopBoxes.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/TabBox.h"
 #include "uikit/core/LangStrings.h"
@@ -184,10 +185,7 @@ void CPlayerSidebarWindow::AddEpisodesTab(int page, int first, int last)
     row->Add(tab);
     tab->ApplyClass(L"episodes_tab");
     tab->SetFixedWidth(width);
-    tab->AttachEvent(ui::EventType::Select, ToWeakCallback([this, page](ui::EventArgs*) {
-                         SelectEpisodesPage(page);
-                         return true;
-                     }));
+    When(*tab, ui::EventType::Select, ToWeakCallback([this, page] { SelectEpisodesPage(page); }));
 }
 
 void CPlayerSidebarWindow::SelectEpisodesPage(int page)

@@ -108,36 +108,27 @@ void CPlayerSidebarWindow::InitWindow()
         AttachHandlers();
 }
 
-void CPlayerSidebarWindow::AttachClick(ui::Control* control, std::function<void()> act)
-{
-    if (control)
-        control->AttachClick(ToWeakCallback([act = std::move(act)](ui::EventArgs*) {
-            act();
-            return true;
-        }));
-}
-
 void CPlayerSidebarWindow::AttachHandlers()
 {
     ShowVipBoxes(!IsViewerVip());
-    AttachClick(download_, [this] { OnDownloadClick(); });
-    AttachClick(selector_vip_, [this] { OnVipClick(); });
-    AttachClick(trailer_vip_, [this] { OnVipClick(); });
-    AttachClick(short_desc_close_, [this] { SetPanel(is_selector_mode_ ? PANEL_SELECTOR : PANEL_TRAILER); });
+    WhenClicked(*download_, [this] { OnDownloadClick(); });
+    WhenClicked(*selector_vip_, [this] { OnVipClick(); });
+    WhenClicked(*trailer_vip_, [this] { OnVipClick(); });
+    WhenClicked(*short_desc_close_, [this] { SetPanel(is_selector_mode_ ? PANEL_SELECTOR : PANEL_TRAILER); });
     for (CPlayerSelectorTopBox* top : {selector_top_, trailer_top_})
         if (top)
-            AttachClick(top->FindSubControl(L"selector_top_short_desc_btn"), [this] { SetPanel(PANEL_SHORT_DESC); });
-    AttachClick(trailer_short_desc_, [this] { SetPanel(PANEL_SHORT_DESC); });
-    AttachClick(show_all_episodes_, [this] {
+            WhenClicked(top, L"selector_top_short_desc_btn", [this] { SetPanel(PANEL_SHORT_DESC); });
+    WhenClicked(*trailer_short_desc_, [this] { SetPanel(PANEL_SHORT_DESC); });
+    WhenClicked(*show_all_episodes_, [this] {
         all_episodes_->SetVisible(true);
         ScrollToPlayingEpisode();
     });
-    AttachClick(all_episodes_close_, [this] { all_episodes_->SetVisible(false); });
-    AttachClick(tabs_left_, [this] { TurnTabs(-1); });
-    AttachClick(tabs_right_, [this] { TurnTabs(1); });
-    AttachClick(selector_albums_.show_all_relation, [this] { ShowMoreSeries(); });
-    AttachClick(trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
-    AttachClick(more_series_close_, [this] { more_series_->SetVisible(false); });
+    WhenClicked(*all_episodes_close_, [this] { all_episodes_->SetVisible(false); });
+    WhenClicked(*tabs_left_, [this] { TurnTabs(-1); });
+    WhenClicked(*tabs_right_, [this] { TurnTabs(1); });
+    WhenClicked(*selector_albums_.show_all_relation, [this] { ShowMoreSeries(); });
+    WhenClicked(*trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
+    WhenClicked(*more_series_close_, [this] { more_series_->SetVisible(false); });
     subscribe_buttons_.Attach(subscribe_, unsubscribe_);
     // The hearts are those of who is signed in, and hidden while nobody is.
     const auto refresh_hearts = [this] {

@@ -279,20 +279,30 @@ bool CMainFrameBaseAndInit::OnCreated()
 
 bool CMainFrameBaseAndInit::InitControls()
 {
-    const bool complete =
-        Find(caption_box_, L"caption_box") && Find(caption_box_placeholder_, L"caption_box_placeholder") &&
-        Find(caption_box_placeholder2_, L"caption_box_placeholder2") &&
-        Find(virtual_page_client_parent_, L"virtual_page_client_parent") &&
-        Find(channel_page_client_, L"channel_page_client") && Find(other_page_client_, L"other_page_client") &&
-        Find(empty_box_, L"empty_box") && Find(empty_box_tip_, L"empty_box_tip") &&
-        Find(loading_box_, L"loading_box") && Find(channel_list_box_, L"channel_list_box") &&
-        Find(all_category_opt_, L"all_category_opt") && Find(main_search_edit_, L"main_search_edit") &&
-        Find(main_search_btn_, L"main_search_btn") && Find(main_close_btn_, L"main_close_btn") &&
-        Find(main_minbtn_, L"main_minbtn") && Find(maxbtn_, L"maxbtn") && Find(restorebtn_, L"restorebtn") &&
-        Find(main_history_btn_, L"main_history_btn") && Find(main_refresh_btn_, L"main_refresh_btn") &&
-        Find(main_feedback_btn_, L"main_feedback_btn") && Find(main_message_btn_, L"main_message_btn") &&
-        Find(main_language_btn_, L"main_language_btn") && Find(main_toast_, L"main_toast") &&
-        Find(subscribe_tip_, L"subscribe_tip");
+    const bool complete = FindParts(GetRoot(), {{L"caption_box", caption_box_},
+                                                {L"caption_box_placeholder", caption_box_placeholder_},
+                                                {L"caption_box_placeholder2", caption_box_placeholder2_},
+                                                {L"virtual_page_client_parent", virtual_page_client_parent_},
+                                                {L"channel_page_client", channel_page_client_},
+                                                {L"other_page_client", other_page_client_},
+                                                {L"empty_box", empty_box_},
+                                                {L"empty_box_tip", empty_box_tip_},
+                                                {L"loading_box", loading_box_},
+                                                {L"channel_list_box", channel_list_box_},
+                                                {L"all_category_opt", all_category_opt_},
+                                                {L"main_search_edit", main_search_edit_},
+                                                {L"main_search_btn", main_search_btn_},
+                                                {L"main_close_btn", main_close_btn_},
+                                                {L"main_minbtn", main_minbtn_},
+                                                {L"maxbtn", maxbtn_},
+                                                {L"restorebtn", restorebtn_},
+                                                {L"main_history_btn", main_history_btn_},
+                                                {L"main_refresh_btn", main_refresh_btn_},
+                                                {L"main_feedback_btn", main_feedback_btn_},
+                                                {L"main_message_btn", main_message_btn_},
+                                                {L"main_language_btn", main_language_btn_},
+                                                {L"main_toast", main_toast_},
+                                                {L"subscribe_tip", subscribe_tip_}});
     if (!complete)
         throw std::runtime_error("main client init failed.");
     search_parent_box_ = dynamic_cast<ui::HBox*>(FindControl(L"search_parent_box"));

@@ -123,13 +123,6 @@ protected:
         nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback(std::forward<Function>(function)),
                                        milliseconds * std::int64_t{1000});
     }
-    // Finds a control of the skin; false, with a line in the log, when it is not there.
-    template <typename Type>
-    bool Find(Type*& control, const wchar_t* name)
-    {
-        control = GetRoot()->FindSubControl<Type>(name);
-        return control != nullptr;
-    }
 
     // Small windows along an edge of the main window. Each is told how much room those before it have taken, places
     // itself and returns the room that it takes. The position is null when the main window has not changed.

@@ -23,8 +23,9 @@ bool CMainFrameTopBar::InitControls()
     using ui::EventType;
     if (!CMainFrameChannel::InitControls())
         return false;
-    if (!Find(main_setting_btn_, L"main_setting_btn") || !Find(main_download_btn_, L"main_download_btn") ||
-        !Find(download_app_btn_, L"download_app_btn"))
+    if (!FindParts(GetRoot(), {{L"main_setting_btn", main_setting_btn_},
+                               {L"main_download_btn", main_download_btn_},
+                               {L"download_app_btn", download_app_btn_}}))
         throw std::runtime_error("main client init failed.");
 
     for (ui::Control* button : {main_history_btn_, main_download_btn_, download_app_btn_, main_language_btn_})

@@ -8,10 +8,7 @@
 
 void CTrayMenuWindow::InitWindow()
 {
-    auto* exit = GetRoot()->FindSubControl<ui::ButtonBox>(L"exit_app_btn");
-    if (!exit)
-        return;
-    WhenClicked(*exit, [this] {
+    WhenClicked(GetRoot(), L"exit_app_btn", [this] {
         if (CMainInterface* main = GetMainInterface())
             main->ClosePopupWindow();
         const auto end = ToWeakCallback([] {

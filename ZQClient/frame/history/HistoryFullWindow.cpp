@@ -40,7 +40,7 @@ void CHistoryFullWindow::OnOpened()
     if (!client_)
         return;
     LoadHistoryData();
-    if (CLoginInterface* login = GetLoginInterface(); login && login->IsLoggedIn())
+    if (IsViewerSignedIn())
         history::Sync(ToWeakCallback([this](const std::string&) { LoadHistoryData(); }));
 }
 

@@ -186,9 +186,8 @@ void CPlayerWndBaseAndInit::ShowTopmostButtons(bool topmost)
 
 bool CPlayerWndBaseAndInit::OnFeedbackClicked()
 {
-    CLoginInterface* login = GetLoginInterface();
     CMainInterface* main = GetMainInterface();
-    const bool signed_in = login && login->IsLoggedIn();
+    const bool signed_in = IsViewerSignedIn();
     if (signed_in && main)
         main->OpenFeedBackWebPage();
     else if (!signed_in)

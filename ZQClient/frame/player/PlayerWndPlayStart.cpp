@@ -341,8 +341,7 @@ CPlayerSkipTip::Marks CPlayerWndPlayStart::GetSkipMarks() const
 bool CPlayerWndPlayStart::NeedsOnlyLogin() const
 {
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
-    CLoginInterface* login = GetLoginInterface();
-    return episode && episode->paidMode == 0 && !(login && login->IsLoggedIn());
+    return episode && episode->paidMode == 0 && !IsViewerSignedIn();
 }
 
 // ---- Files and addresses

@@ -36,10 +36,7 @@ auto AtTry(const auto& times, int number)
 
 bool CPlayerWndPlaying::InitWnd_InitListener()
 {
-    WhenAnnounced(*this, EVENT_ID_USER_INFO_UPDATED, [this] {
-        CLoginInterface* login = GetLoginInterface();
-        OnLoginStateChanged(login && login->IsLoggedIn());
-    });
+    WhenAnnounced(*this, EVENT_ID_USER_INFO_UPDATED, [this] { OnLoginStateChanged(IsViewerSignedIn()); });
     return CPlayerWndPlayStart::InitWnd_InitListener();
 }
 

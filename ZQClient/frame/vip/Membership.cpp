@@ -196,14 +196,14 @@ void CMembership::ScheduleDiscountNews()
 
 void CMembership::CheckVipDiscountNews()
 {
-    const std::string token = vip::GetToken();
+    const std::string token = GetViewerToken();
     if (token.empty() || !CheckDailyQuota(counts_.MDNC, counts_.MDNT, std::time(nullptr)))
         return shell_.finish_popup_source();
     SaveCounts();
-    CDataCenter::GetInstance().RequestExpiredVipDiscountInfo(token,
-                                                             ToWeakCallback([this, token](const std::string& answer) {
-                                                                 OnDiscountNews(token == vip::GetToken() ? answer : "");
-                                                             }));
+    CDataCenter::GetInstance().RequestExpiredVipDiscountInfo(
+        token, ToWeakCallback([this, token](const std::string& answer) {
+            OnDiscountNews(token == GetViewerToken() ? answer : "");
+        }));
 }
 
 void CMembership::OnDiscountNews(const std::string& answer)

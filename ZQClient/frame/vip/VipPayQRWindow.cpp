@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/ServerConfig.h"
 #include "ZQClient/frame/vip/VipService.h"
@@ -81,7 +82,7 @@ void CVipPayQRWindow::OnPollTimer()
     if (tick < kFirstPollTick || tick > kLastPollTick)
         return;
     CDataCenter::GetInstance().RequestVipDeliverStatus(
-        vip::GetToken(), order_sn_,
+        GetViewerToken(), order_sn_,
         ToWeakCallback([this, tick](const std::string& answer) { OnDeliverStatus(answer, tick); }));
 }
 

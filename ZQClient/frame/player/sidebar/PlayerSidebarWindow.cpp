@@ -133,7 +133,7 @@ void CPlayerSidebarWindow::AttachHandlers()
     // The hearts are those of who is signed in, and hidden while nobody is.
     const auto refresh_hearts = [this] {
         for (BaseCollectCheckBox* collect : {selector_collect_, trailer_collect_})
-            if (collect && collect->IsOwnVisible() != (GetLoginInterface() && GetLoginInterface()->IsLoggedIn()))
+            if (collect && collect->IsOwnVisible() != IsViewerSignedIn())
                 collect->RefreshCollectState();
     };
     for (const EventId event : {EVENT_ID_LOGIN_SUCCEEDED, EVENT_ID_LOGIN_STATE_CHANGED})
@@ -272,10 +272,9 @@ void CPlayerSidebarWindow::OnDownloadClick()
     CPlayerInterface* player = GetPlayerInterface();
     if (!player)
         return;
-    CLoginInterface* login = GetLoginInterface();
-    if (!login || !login->IsLoggedIn())
+    if (!IsViewerSignedIn())
         player->ShowLogin();
-    else if (!login->IsVip())
+    else if (!IsViewerVip())
         player->OpenVipPayWindow("下载");
     else
         player->OpenDownloadWindow();

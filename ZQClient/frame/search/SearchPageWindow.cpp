@@ -2,7 +2,6 @@
 
 #include <glog/logging.h>
 
-#include <charconv>
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
@@ -11,6 +10,7 @@
 #include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/HotSearchBoxes.h"
 #include "ZQClient/ui/cards/SearchAlbumBox.h"
@@ -45,8 +45,7 @@ bool OffersVip()
 
 bool PlayHotSearch(const search::HotSearchItem& item)
 {
-    CardContent content{.category = item.category, .title = s2ws(item.title)};
-    std::from_chars(item.id.data(), item.id.data() + item.id.size(), content.id);
+    const CardContent content{data::LeadingNumber(item.id), item.category, s2ws(item.title)};
     PlaySourceInfo source;
     source.page = kSearchPageName;
     source.section = kHotSearchSection;

@@ -26,7 +26,6 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/DesktopState.h"
 #include "platform/window/Window.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/UiResources.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
@@ -204,8 +203,7 @@ void CMainFrameBaseAndInit::SayWhyNothingComes()
         return;
     const auto [own, installed] = utility::GetServiceConfigFiles();
     const std::wstring new_line = L"\n\u200E"; // without the mark a path's first slash stands at its end in Arabic
-    empty_box_tip_->SetText(ui::LangStrings::Instance()->GetText(L"STRID_NO_SERVICE_FILE") + new_line + own + new_line +
-                            installed);
+    empty_box_tip_->SetText(TextOf(L"STRID_NO_SERVICE_FILE") + new_line + own + new_line + installed);
     LOG(ERROR) << "CMainFrameBaseAndInit::Start no service is named in " << ws2s(own) << " or " << ws2s(installed);
 }
 

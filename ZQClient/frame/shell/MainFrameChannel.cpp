@@ -3,7 +3,6 @@
 #include <glog/logging.h>
 
 #include <algorithm>
-#include <charconv>
 #include <memory>
 #include <utility>
 
@@ -11,6 +10,7 @@
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
 #include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
@@ -26,7 +26,6 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/ScrollBar.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/UiResources.h"
 #include "utility/String.h"
 #include "utility/Time.h"
@@ -165,17 +164,14 @@ void CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer
 
     navigator_ok_ = true;
     if (const auto time = headers.find("currentTime"); time != headers.end()) {
-        std::uint64_t milliseconds = 0;
-        std::from_chars(time->second.data(), time->second.data() + time->second.size(), milliseconds);
-        if (milliseconds)
+        if (const std::uint64_t milliseconds = data::LeadingNumber(time->second))
             CZQClientEnvManager::GetInstance().SetServerTime(milliseconds);
         LOG(INFO) << "CMainFrameChannel::OnChannelNavigatorDataResponse server time: " << time->second;
     }
     items_ = channel::navigator_parser::Parse(answer);
     if (!items_.empty())
-        items_.insert(items_.begin() + 1,
-                      MakeItem(FOLLOWING_PAGE_ID, ui::LangStrings::Instance()->GetText(L"STRID_FOLLOWING_NAVIGATOR"),
-                               L"你正在追", kFollowingContent));
+        items_.insert(items_.begin() + 1, MakeItem(FOLLOWING_PAGE_ID, TextOf(L"STRID_FOLLOWING_NAVIGATOR"), L"你正在追",
+                                                   kFollowingContent));
     if (IsNetInitDone())
         LoadChannelNavigator();
     else

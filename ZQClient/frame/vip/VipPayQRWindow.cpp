@@ -11,7 +11,6 @@
 #include "ZQClient/ui/QrBitmap.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
-#include "uikit/core/LangStrings.h"
 #include "utility/FileSystem.h"
 #include "utility/Time.h"
 
@@ -60,10 +59,9 @@ void CVipPayQRWindow::InitWindow()
     ground->SetFixedWidth(code_.side + kAroundCode);
     ground->SetFixedHeight(code_.side + kAroundCode);
 
-    const ui::LangStrings& texts = *ui::LangStrings::Instance();
-    tip->AddColorTextWithFont(texts.GetText(L"STRID_VIP_PAY_QR_TIP1_1"), L"white", L"system_bold_16");
-    tip->AddColorTextWithFont(texts.GetText(L"STRID_VIP_PAY_QR_TIP1_2"), L"#FFF9A044", L"system_bold_underline_16");
-    tip->AddColorTextWithFont(texts.GetText(L"STRID_VIP_PAY_QR_TIP1_3"), L"white", L"system_bold_16");
+    tip->AddColorTextWithFont(TextOf(L"STRID_VIP_PAY_QR_TIP1_1"), L"white", L"system_bold_16");
+    tip->AddColorTextWithFont(TextOf(L"STRID_VIP_PAY_QR_TIP1_2"), L"#FFF9A044", L"system_bold_underline_16");
+    tip->AddColorTextWithFont(TextOf(L"STRID_VIP_PAY_QR_TIP1_3"), L"white", L"system_bold_16");
     tip->SetFixedHeight(tip->GetNaturalSize(tip->GetFixedWidth()).cy + 4);
 
     platform::SetTimer(GetHWND(), TIMER_ID_VIP_PAY_STATUS_POLL, kTickMs);

@@ -12,7 +12,6 @@
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "platform/window/Window.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/render/RenderContext.h"
 
@@ -164,8 +163,7 @@ void MainFrameCollectCheckBox::SetPos(ui::UiRect rect)
 // Icon and caption stand in the middle together.
 void MainFrameCollectCheckBox::UpdateStyle()
 {
-    const std::wstring caption =
-        ui::LangStrings::Instance()->GetText(IsSelected() ? L"STRID_COLLECTED" : L"STRID_COLLECT");
+    const std::wstring caption = TextOf(IsSelected() ? L"STRID_COLLECTED" : L"STRID_COLLECT");
     SetText(caption);
     const ui::CSize size = GetPos().GetSize();
     if (size.cx <= 0 || size.cy <= 0)

@@ -4,7 +4,6 @@
 
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/Window.h"
 #include "utility/String.h"
 
@@ -38,7 +37,7 @@ std::wstring MakeTagLine(const search::HotSearchItem& item, bool with_badges)
         for (const auto& [sort, badge] : item.cornerInfoList)
             add(s2ws(badge.name));
     add(s2ws(item.releaseTime));
-    add(ui::LangStrings::Instance()->GetText(item.category == 0 ? L"STRID_FILM" : L"STRID_TV_SHOW"));
+    add(TextOf(item.category == 0 ? L"STRID_FILM" : L"STRID_TV_SHOW"));
     for (const channel::TagStruct& tag : item.tagList)
         add(s2ws(tag.name));
     return line;

@@ -6,6 +6,7 @@
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/TextUtil.h"

@@ -1,8 +1,7 @@
 #include "ZQClient/ui/cards/ModuleAlbumBox.h"
 
-#include <charconv>
-
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/EpisodeTexts.h"
@@ -23,13 +22,6 @@ CModuleAlbumBox::CModuleAlbumBox()
 {
     SetCornerFont(L"system_bold_14");
     load_only_in_window_ = false;
-}
-
-std::uint64_t CModuleAlbumBox::ToAlbumNumber(const std::string& content_id)
-{
-    std::uint64_t number = 0;
-    std::from_chars(content_id.data(), content_id.data() + content_id.size(), number);
-    return number;
 }
 
 void CModuleAlbumBox::ShowEntry(const std::string& title, const std::string& cover_url, const AlbumExtraInfo& info)
@@ -110,7 +102,7 @@ bool CTickAlbumBox::Resume(const std::string& content_id, int category, std::int
     CPlayerInterface* player = GetPlayerInterface();
     if (!player || category < 0)
         return false;
-    const auto history = FindLocalHistoryOfContent(ToAlbumNumber(content_id));
+    const auto history = FindLocalHistoryOfContent(data::LeadingNumber(content_id));
     const std::string uuid = utility::uuid::GenerateGUID();
     const std::wstring title = title_->GetText();
     const PlaySourceInfo source = GetSource(title);

@@ -11,7 +11,6 @@
 #include "ZQClient/ui/player/DanmuTracks.h"
 #include "ZQClient/ui/player/PlayerClick.h"
 #include "uikit/automation/UIAProvider.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"
 #include "utility/String.h"
 
@@ -399,7 +398,7 @@ void CPlayerCtrlBox::FillSubtitles()
     if (!player)
         return;
     const bool is_off = player->GetSubtitleMode() == SUBTITLE_OFF;
-    AddChoice(*subtitle_popup_, ui::LangStrings::Instance()->GetText(L"STRID_OFF"), is_off, [player] {
+    AddChoice(*subtitle_popup_, TextOf(L"STRID_OFF"), is_off, [player] {
         player->SetSubtitleLanguage({}, SUBTITLE_OFF);
         player->SetSubtitleOn(false);
     });

@@ -1,11 +1,18 @@
 #include "ZQClient/ui/windows/Skin.h"
 
+#include "uikit/core/LangStrings.h"
+
 bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts)
 {
     bool complete = true;
     for (const SkinPart& part : parts)
         complete = part.find(skin) && complete;
     return complete;
+}
+
+std::wstring TextOf(const std::wstring& text_id)
+{
+    return ui::LangStrings::Instance()->GetText(text_id);
 }
 
 void When(ui::Control& control, ui::EventType type, std::function<void()> action)

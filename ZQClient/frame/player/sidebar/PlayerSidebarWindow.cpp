@@ -1,10 +1,9 @@
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 
-#include <charconv>
-
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "ZQClient/ui/player/PlayerDescTopBoxes.h"
@@ -14,7 +13,6 @@
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/ScrollBar.h"
 #include "uikit/controls/TabBox.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/UiResources.h"
 #include "utility/String.h"
 
@@ -26,13 +24,6 @@ constexpr int kSeriesCategory = 1;
 bool IsComing(const channel::DramaDetailStruct& detail)
 {
     return detail.category == kSeriesCategory && detail.updateInfo.updateStatus == COMING_SOON;
-}
-
-std::uint64_t ToNumber(const std::string& text)
-{
-    std::uint64_t number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return number;
 }
 
 } // namespace
@@ -240,9 +231,9 @@ bool CPlayerSidebarWindow::LoadTrailer()
     trailer_tags_->SetText({});
     if (trailer_top_)
         trailer_top_->SetAlbumData(drama_detail_);
-    subscribers_->SetText(utility::string::s2ws(drama_detail_.reserveNum) + L" " +
-                          ui::LangStrings::Instance()->GetText(L"STRID_ALREADY_SUBSCRIBE"));
-    subscribe_buttons_.Show({ToNumber(drama_detail_.id), drama_detail_.category, {}}, drama_detail_.reserved);
+    subscribers_->SetText(utility::string::s2ws(drama_detail_.reserveNum) + L" " + TextOf(L"STRID_ALREADY_SUBSCRIBE"));
+    subscribe_buttons_.Show({data::LeadingNumber(drama_detail_.id), drama_detail_.category, {}},
+                            drama_detail_.reserved);
     if (drama_detail_.episodeVo.empty())
         return false;
     LoadRelations(trailer_albums_, 169, 217);

@@ -303,7 +303,6 @@ bool CMainFrameBaseAndInit::InitControls()
                                                 {L"subscribe_tip", subscribe_tip_}});
     if (!complete)
         throw std::runtime_error("main client init failed.");
-    search_parent_box_ = dynamic_cast<ui::HBox*>(FindControl(L"search_parent_box"));
 
     WhenClicked(*main_close_btn_, [this] { CloseByViewer(); });
     WhenClicked(*main_minbtn_, [this] {

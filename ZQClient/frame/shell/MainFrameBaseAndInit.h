@@ -155,7 +155,6 @@ protected:
     ui::Option* all_category_opt_ = nullptr;
     ui::RichEdit* main_search_edit_ = nullptr;
     ui::Button* main_search_btn_ = nullptr;
-    ui::HBox* search_parent_box_ = nullptr; // may be missing
     ui::Button* main_close_btn_ = nullptr;
     ui::Button* main_minbtn_ = nullptr;
     ui::Button* maxbtn_ = nullptr;

@@ -46,7 +46,7 @@ void CZimZimTryWatchEndWindow::InitWindow()
 
 void CZimZimTryWatchEndWindow::AttachHandlers()
 {
-    WhenClicked(*open_vip_, ToWeakCallback([this] { OnOpenVipClicked(); }));
+    WhenClicked(*open_vip_, [this] { OnOpenVipClicked(); });
     replay_->AttachClick([](ui::EventArgs*) {
         CPlayerInterface* player = GetPlayerInterface();
         return player && player->RePlay();

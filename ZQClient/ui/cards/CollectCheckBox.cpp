@@ -10,6 +10,7 @@
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "platform/window/Window.h"
 #include "uikit/core/TextUtil.h"

@@ -60,13 +60,13 @@ void CPlayerSimplCvrWndBaseAndInit::AttachHandlers()
         SendToPlayer(button);
     if (ui::Control* play = FindControl(L"play_ctrl")) // a click on either does the same
         picture_->GetUIAProvider()->SetLabelledBy(*play);
-    WhenClicked(*picture_, ToWeakCallback([this] {
+    WhenClicked(*picture_, [this] {
         ui::TimerQueue::Instance()->AddTimer(click_.GetWeakFlag(), CPlayerCtrlBox::TogglePlay, kDoubleClickMs);
-    }));
-    When(*picture_, ui::EventType::DoubleClick, ToWeakCallback([this] {
+    });
+    When(*picture_, ui::EventType::DoubleClick, [this] {
         click_.Cancel();
         CPlayerCtrlBox::ToggleFullScreen();
-    }));
+    });
 }
 
 void CPlayerSimplCvrWndBaseAndInit::SendToPlayer(ui::Control* button)

@@ -1,11 +1,8 @@
 #include "ZQClient/ui/cards/ModuleAlbumBox.h"
 
-#include "ZQClient/core/PlayerInterface.h"
-#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/EpisodeTexts.h"
-#include "utility/Client.h"
 #include "utility/FileSystem.h"
 
 namespace {
@@ -99,18 +96,11 @@ void CTickAlbumBox::Tick()
 bool CTickAlbumBox::Resume(const std::string& content_id, int category, std::int64_t played_id,
                            std::uint64_t clicked_id)
 {
-    CPlayerInterface* player = GetPlayerInterface();
-    if (!player || category < 0)
-        return false;
-    const auto history = FindLocalHistoryOfContent(data::LeadingNumber(content_id));
-    const std::string uuid = utility::uuid::GenerateGUID();
     const std::wstring title = title_->GetText();
     const PlaySourceInfo source = GetSource(title);
-    if (history)
-        player->PlayFromHistory(content_id, category, history->contentEpisodeId, uuid, source, StartOf(*history),
-                                static_cast<float>(history->rate), history->definition);
-    else
-        player->PlayFromHistory(content_id, category, {}, uuid, source, 0, 1.0F, {});
+    const std::string uuid = category < 0 ? "" : StartFromHistory(source, content_id, category);
+    if (uuid.empty())
+        return false;
     pingback::SendVideoPlayClick(uuid, source.title, std::to_string(played_id), category, source);
     if (clicked_id != 0)
         ReportContentClick(*this, {clicked_id, category, title});

@@ -16,6 +16,7 @@
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/pingback/PostLog.h"
+#include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/player/PlayerClick.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowBox.h"
@@ -334,5 +335,5 @@ int CPlayerWndBaseAndInit::GetLocalHistoryProgress(const std::string& episode_id
 {
     const auto& history = CLocalData::GetInstance().play_history;
     const auto row = std::ranges::find(history, episode_id, &channel::HistoryAlbumStruct::contentEpisodeId);
-    return episode_id.empty() || row == history.end() ? 0 : row->progress;
+    return episode_id.empty() || row == history.end() ? 0 : StartOf(*row) / 1000;
 }

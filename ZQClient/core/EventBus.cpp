@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "platform/nbase/WeakCallback.h"
 #include "utility/Client.h"
 
 CEventBus& CEventBus::Instance()

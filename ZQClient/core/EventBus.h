@@ -6,7 +6,10 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <type_traits>
 #include <vector>
+
+#include "platform/nbase/WeakCallback.h"
 
 // What a notification carries is said behind each channel: a number, or the address of a record that lives for the
 // call only.
@@ -73,3 +76,17 @@ private:
 
     std::array<Channel, EVENT_ID_CLIENT_RESTARTING + 1> channels_;
 };
+
+// Listens for as long as the owner lives, and lets those after it hear too. The listener takes the value, or nothing.
+template <class Listener>
+void WhenAnnounced(const nbase::SupportWeakCallback& owner, int channel, Listener listener)
+{
+    const auto hear = [listener]([[maybe_unused]] void* value) {
+        if constexpr (std::is_invocable_v<Listener>)
+            listener();
+        else
+            listener(value);
+        return true;
+    };
+    CEventBus::Instance().AddListener(channel, owner.ToWeakCallback(hear));
+}

@@ -47,3 +47,9 @@ inline std::string GetViewerToken()
     CLoginInterface* login = GetLoginInterface();
     return login ? login->GetToken() : std::string();
 }
+
+inline bool IsViewerSignedIn()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login && login->IsLoggedIn();
+}

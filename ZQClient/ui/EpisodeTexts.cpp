@@ -1,5 +1,6 @@
 #include "ZQClient/ui/EpisodeTexts.h"
 
+#include <cmath>
 #include <cstdarg>
 #include <cwchar>
 
@@ -41,6 +42,12 @@ std::wstring FormatAlbumEpisodeStatusText(int status, int count)
     default:
         return {};
     }
+}
+
+std::wstring FormatScore(float score)
+{
+    const long tenths = std::lround(score * 10);
+    return std::to_wstring(tenths / 10) + L'.' + std::to_wstring(tenths % 10);
 }
 
 int FormatIntoShortBuffer(wchar_t (&buffer)[10], const wchar_t* format, ...)

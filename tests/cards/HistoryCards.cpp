@@ -1,10 +1,13 @@
 #include <doctest/doctest.h>
 
+#include <atomic>
+
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/history/HistoryFullWindow.h"
 #include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "tests/cards/CardPage.h"
 #include "tests/player-ui/FakeViewer.h"
 #include "tests/support/Player.h"
@@ -65,6 +68,11 @@ FakeViewer& SignIn(CardPage& page)
     bool is_empty = false;
     history::Clear([&](bool ok) { is_empty = ok; });
     REQUIRE(desktop::WaitUntil([&] { return is_empty; }));
+    // The database thread writes what the case before has watched, and then deletes it, up to 200 ms later.
+    const auto is_written = std::make_shared<std::atomic<bool>>();
+    nbase::PostDelayedTaskToThread(
+        uthread::DB, [is_written] { *is_written = true; }, 200'000);
+    REQUIRE(desktop::WaitUntil([&] { return is_written->load(); }));
     return viewer;
 }
 

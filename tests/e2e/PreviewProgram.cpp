@@ -20,19 +20,30 @@ bool Runs(pid_t process)
     return !std::filesystem::read_symlink("/proc/" + std::to_string(process) + "/exe", error).empty();
 }
 
-} // namespace
+// A client whose preview program shows the film of the first poster.
+struct Previewing {
+    Previewing()
+    {
+        REQUIRE_FALSE(posters.empty());
+        film = e2e::RestOnPoster(viewer, posters[0]);
+        picture = e2e::WaitForPreview(viewer, film);
+        REQUIRE(picture);
+        program = e2e::PreviewProgramOf(client);
+        REQUIRE(program);
+    }
 
-TEST_CASE("The picture comes from the preview program, and from the client once that is killed")
-{
     e2e::Viewer viewer;
     e2e::Client client;
     const std::vector<POINT> posters = e2e::PostersOfFirstRow(viewer);
-    REQUIRE_FALSE(posters.empty());
-    const e2e::Film film = e2e::RestOnPoster(viewer, posters[0]);
-    const std::optional<RECT> picture = e2e::WaitForPreview(viewer, film);
-    REQUIRE(picture);
-    const pid_t program = e2e::PreviewProgramOf(client);
-    REQUIRE(program);
+    e2e::Film film;
+    std::optional<RECT> picture;
+    pid_t program = 0;
+};
+
+} // namespace
+
+TEST_CASE_FIXTURE(Previewing, "The picture comes from the preview program, and from the client once that is killed")
+{
     CHECK(viewer.reader.Find("mute"));
     CHECK(Moves(viewer, *picture, 20000));
 
@@ -47,18 +58,8 @@ TEST_CASE("The picture comes from the preview program, and from the client once 
     CHECK(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, posters[0])));
 }
 
-TEST_CASE("A preview program that does not answer is replaced, and holds nothing up")
+TEST_CASE_FIXTURE(Previewing, "A preview program that does not answer is replaced, and holds nothing up")
 {
-    e2e::Viewer viewer;
-    e2e::Client client;
-    const std::vector<POINT> posters = e2e::PostersOfFirstRow(viewer);
-    REQUIRE_FALSE(posters.empty());
-    const e2e::Film film = e2e::RestOnPoster(viewer, posters[0]);
-    const std::optional<RECT> picture = e2e::WaitForPreview(viewer, film);
-    REQUIRE(picture);
-    const pid_t program = e2e::PreviewProgramOf(client);
-    REQUIRE(program);
-
     kill(program, SIGSTOP);
     CHECK(e2e::ClosePopup(viewer));
     CHECK(e2e::WaitUntil([&] { return !e2e::HasRibbon(viewer, *picture, film); }));
@@ -66,16 +67,8 @@ TEST_CASE("A preview program that does not answer is replaced, and holds nothing
     CHECK_FALSE(Runs(program));
 }
 
-TEST_CASE("Nothing of the preview program is left when the client is killed")
+TEST_CASE_FIXTURE(Previewing, "Nothing of the preview program is left when the client is killed")
 {
-    e2e::Viewer viewer;
-    e2e::Client client;
-    const std::vector<POINT> posters = e2e::PostersOfFirstRow(viewer);
-    REQUIRE_FALSE(posters.empty());
-    REQUIRE(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, posters[0])));
-    const pid_t program = e2e::PreviewProgramOf(client);
-    REQUIRE(program);
-
     kill(program, SIGSTOP); // it cannot even end itself
     client.Kill();
     CHECK(e2e::WaitUntil([&] { return !Runs(program); }));

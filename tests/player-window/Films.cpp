@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/local/LocalData.h"
 #include "tests/player-window/Theatre.h"
 
 namespace {
@@ -128,6 +129,27 @@ TEST_CASE("the opening titles are skipped, and the credits lead to the next epis
         skip.Activate();
         CHECK(player.GetPlayInfo().record.episodeIndex == 1);
         CHECK_FALSE(skip.IsVisible());
+        player.Stop(0);
+    });
+}
+
+TEST_CASE("an episode goes on where the history says, but from its start when no film is that long")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
+        REQUIRE(Theatre::Plays(player));
+        channel::HistoryAlbumStruct watched;
+        watched.contentEpisodeId = player.GetPlayInfo().record.episodeId;
+
+        // In milliseconds the second is 2^32 and nearly five seconds.
+        for (const auto& [seconds, start_ms] : {std::pair{5, 5000U}, {4'294'972, 0U}}) {
+            player.Stop(0);
+            watched.progress = seconds;
+            CLocalData::GetInstance().play_history = {watched};
+            REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
+            REQUIRE(Theatre::Plays(player));
+            CHECK(player.GetPlayInfo().record.startMs == start_ms);
+        }
         player.Stop(0);
     });
 }

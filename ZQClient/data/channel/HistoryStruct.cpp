@@ -2,10 +2,10 @@
 
 #include "ZQClient/data/channel/BadgeTable.h"
 #include "ZQClient/data/json/Answer.h"
+#include "ZQClient/data/json/Digits.h"
 #include "uikit/core/LangStrings.h"
 
 #include <algorithm>
-#include <charconv>
 #include <ctime>
 
 namespace channel {
@@ -50,14 +50,6 @@ namespace {
 
 constexpr std::uint64_t kDayInMS = 24 * 60 * 60 * 1000;
 
-// The number that a text begins with, 0 without one.
-std::int64_t LeadingNumber(const std::string& text)
-{
-    std::int64_t number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return number;
-}
-
 // When today began where the viewer is, in milliseconds.
 std::uint64_t LocalMidnight()
 {
@@ -100,8 +92,9 @@ void SplitByDate(std::vector<HistoryAlbumStruct>& records, Add add)
 std::string BuildHistoryUploadBody(const HistoryUploadList& records)
 {
     HistoryUploadList sent;
-    std::ranges::copy_if(records, std::back_inserter(sent),
-                         [](const auto& record) { return LeadingNumber(record.contentEpisodeId) != 0; });
+    std::ranges::copy_if(records, std::back_inserter(sent), [](const auto& record) {
+        return data::LeadingNumber<std::int64_t>(record.contentEpisodeId) != 0;
+    });
     return ToJson(sent);
 }
 
@@ -155,7 +148,7 @@ std::vector<HomeSectionStruct> HistoryToAlbumGroups(std::vector<HistoryAlbumStru
 AlbumStruct MakeHistoryAlbum(const HistoryAlbumStruct& record)
 {
     AlbumStruct album;
-    album.id = LeadingNumber(record.contentId);
+    album.id = data::LeadingNumber<std::int64_t>(record.contentId);
     album.episodeId = record.contentEpisodeId;
     album.title = utility::string::s2ws(record.contentTitle);
     if (record.episodeNo > 0 && record.category != 0)

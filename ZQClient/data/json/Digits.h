@@ -1,6 +1,7 @@
 #pragma once
 
 #include <charconv>
+#include <cstdint>
 #include <stdexcept>
 #include <string_view>
 
@@ -9,6 +10,15 @@ namespace data {
 inline bool BeginsWithDigit(std::string_view text)
 {
     return !text.empty() && text[0] >= '0' && text[0] <= '9';
+}
+
+// The whole number that a text begins with; 0 without one, or when the type can't hold it.
+template <class Number = std::uint64_t>
+Number LeadingNumber(std::string_view text)
+{
+    Number number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
 }
 
 // The number that a text begins with, whatever the locale. Throws when a float can't hold it.

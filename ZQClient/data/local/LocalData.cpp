@@ -74,17 +74,11 @@ CLocalData::~CLocalData() = default;
 
 bool CLocalData::Init()
 {
-    auto listen = [this](int channel, auto listener) {
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([=](void* value) {
-                                              listener(value);
-                                              return true;
-                                          }));
-    };
     auto user = [](void* value) { return static_cast<const login::UserInfo*>(value); };
-    listen(EVENT_ID_LOGIN_SUCCEEDED, [this](void*) { LoadPlayHistory(); });
-    listen(EVENT_ID_LOGOUT, [=, this](void* value) { OnHistoryCleared(user(value), true); });
-    listen(EVENT_ID_HISTORY_CLEARED, [=, this](void* value) { OnHistoryCleared(user(value), false); });
-    listen(EVENT_ID_HISTORY_ITEM_DELETED, [this](void* value) {
+    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] { LoadPlayHistory(); });
+    WhenAnnounced(*this, EVENT_ID_LOGOUT, [=, this](void* value) { OnHistoryCleared(user(value), true); });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [=, this](void* value) { OnHistoryCleared(user(value), false); });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_ITEM_DELETED, [this](void* value) {
         if (value)
             OnHistoryItemsDeleted(*static_cast<const Records*>(value));
     });

@@ -18,8 +18,8 @@ void CAccountFormWindow::InitForm(ui::Label* tip, std::vector<ui::RichEdit*> edi
     tip_ = tip;
     edits_ = std::move(edits);
     for (ui::RichEdit* edit : edits_) {
-        edit->AttachTextChange([this](ui::EventArgs*) { return ClearComplaint(), true; });
-        edit->AttachEvent(ui::EventType::SetFocus, [this, edit](ui::EventArgs*) { return last_edit_ = edit, true; });
+        When(*edit, ui::EventType::TextChange, [this] { ClearComplaint(); });
+        When(*edit, ui::EventType::SetFocus, [this, edit] { last_edit_ = edit; });
     }
 }
 

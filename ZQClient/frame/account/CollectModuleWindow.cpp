@@ -3,6 +3,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/CollectModuleAlbumBox.h"
+#include "ZQClient/ui/windows/Skin.h"
 
 namespace {
 
@@ -17,10 +18,9 @@ void CCollectModuleWindow::InitWindow()
 {
     if (!grid_.Bind(GetRoot(), L"client", L"collect_card_container") || !InitModule())
         return;
-    grid_.GetList().AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) {
+    When(grid_.GetList(), ui::EventType::ScrollChange, [this] {
         if (has_more_ && !load_.IsRunning() && grid_.IsNearItsEnd())
             LoadNextPage();
-        return true;
     });
 }
 

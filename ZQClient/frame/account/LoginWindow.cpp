@@ -109,9 +109,9 @@ void CLoginWindow::BindControls()
     InitForm(login_failed_tip_, {email_edit_, area_code_edit_, phone_num_edit_, password_edit_});
     BindPasswordEye(password_edit_);
     for (ui::Option* mode : {email_mode_, phone_mode_}) {
-        mode->AttachEvent(ui::EventType::Select, [this, mode](ui::EventArgs*) {
+        When(*mode, ui::EventType::Select, [this, mode] {
             SetEmailMode(mode == email_mode_);
-            return ShowPasswordPage(), true;
+            ShowPasswordPage();
         });
     }
     WhenClicked(*quick_login_btn_, [this] { OnQuickLoginBtnClicked(); });
@@ -125,11 +125,10 @@ void CLoginWindow::BindControls()
 void CLoginWindow::Listen()
 {
     const auto listen = [this](int channel, auto listener) {
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([this, listener](void* value) {
-                                              if (!HasEnded())
-                                                  listener(value);
-                                              return true;
-                                          }));
+        WhenAnnounced(*this, channel, [this, listener](void* value) {
+            if (!HasEnded())
+                listener(value);
+        });
     };
     listen(EVENT_ID_REGISTER_LOGIN_SUCCEEDED,
            [this](void* answer) { OnRegisterLoginSucceeded(*static_cast<const std::string*>(answer)); });

@@ -88,8 +88,7 @@ void CPersonalCenterWindow::InitWindow()
     if (!FindControls())
         return;
     for (int module = 0; module < kModuleCount; ++module)
-        modules_[module].tab->AttachEvent(ui::EventType::Select,
-                                          [this, module](ui::EventArgs*) { return OnTabSelected(module), true; });
+        When(*modules_[module].tab, ui::EventType::Select, [this, module] { OnTabSelected(module); });
     WhenClicked(*clear_history_, [this] { OnClearHistoryClicked(); });
     header_.UpdateUserInfo();
     modules_[MODULE_ACCOUNT].tab->SetVisible(GetLoginInterface()->IsLoggedIn());
@@ -118,28 +117,25 @@ bool CPersonalCenterWindow::FindControls()
 
 void CPersonalCenterWindow::Listen()
 {
-    const auto listen = [this](int channel, std::function<void()> listener) {
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([listener](void*) { return listener(), true; }));
-    };
-    listen(EVENT_ID_LOGIN_SUCCEEDED, [this] {
+    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
         header_.UpdateUserInfo();
         modules_[MODULE_ACCOUNT].tab->SetVisible(true);
         if (!Shown() && MaySee(current_)) // what the viewer signed in or paid for
             Refresh(false, false);
     });
-    listen(EVENT_ID_LOGIN_VIP_REQUESTED, [this] {
+    WhenAnnounced(*this, EVENT_ID_LOGIN_VIP_REQUESTED, [this] {
         for (const Module& module : modules_)
             if (module.window)
                 module.window->OnSignedIn();
     });
-    listen(EVENT_ID_LOGOUT, [this] { OnSignedOut(); });
-    listen(EVENT_ID_HISTORY_CLEARED, [this] {
+    WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] { OnSignedOut(); });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [this] {
         if (platform::IsWindowVisible(GetHWND()))
             ShowDelSuccessToast();
     });
     for (int module = 0; module < kModuleCount; ++module)
         if (kModules[module].event)
-            listen(kModules[module].event, [this, module] {
+            WhenAnnounced(*this, kModules[module].event, [this, module] {
                 if (CModuleWindow* window = modules_[module].window)
                     window->OnNewDownloadTask();
                 else

@@ -15,10 +15,8 @@ bool CServiceModuleWindow::InitModule()
         !FindParts(GetRoot(), {{L"main_tab", main_tab_}}))
         return false;
     ShowPage(L"empty_box");
-    CEventBus::Instance().AddListener(EVENT_ID_USER_INFO_UNREACHABLE, ToWeakCallback([this](void* is_unreachable) {
-                                          net_disconnect_box_->SetVisible(is_unreachable || has_failed_);
-                                          return true;
-                                      }));
+    WhenAnnounced(*this, EVENT_ID_USER_INFO_UNREACHABLE,
+                  [this](void* is_unreachable) { net_disconnect_box_->SetVisible(is_unreachable || has_failed_); });
     return true;
 }
 

@@ -21,10 +21,9 @@ void CSubscribeModuleWindow::InitWindow()
     not_launched_tab->Selected(true);
     edit_bar_.Enable(false);
     for (ui::Option* tab : {not_launched_tab, launched_tab_})
-        tab->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) {
+        When(*tab, ui::EventType::Select, [this] {
             if (!IsEmpty() || !load_.IsRunning())
                 ShowContent();
-            return true;
         });
 }
 

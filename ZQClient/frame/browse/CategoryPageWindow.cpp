@@ -99,10 +99,9 @@ ui::Option* CCategoryPageWindow::AddOption(ui::Box& row, const std::wstring& gro
     option->ApplyClass(L"filter_option");
     option->SetGroup(group);
     option->Selected(selected);
-    option->AttachEvent(ui::EventType::Select, [this, on_select = std::move(on_select)](ui::EventArgs*) {
+    When(*option, ui::EventType::Select, [this, on_select = std::move(on_select)] {
         on_select();
         LoadFirstPage();
-        return true;
     });
     return option;
 }

@@ -3,6 +3,7 @@
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/ui/cards/AlbumBox.h"
+#include "ZQClient/ui/windows/Skin.h"
 
 namespace {
 
@@ -16,15 +17,10 @@ constexpr int kRankStrip = 30;
 
 void CChannelMoreAlbumWindow::InitWindow()
 {
-    ui::Box* root = GetRoot();
-    auto* close = root->FindSubControl<ui::Button>(L"wnd_close");
-    title_ = root->FindSubControl<ui::Label>(L"title");
-    scrollbox_ = root->FindSubControl<ui::VScrollableBox>(L"scrollbox");
-    client_ = root->FindSubControl<ui::TileBox>(L"client");
-    if (!close || !title_ || !scrollbox_ || !client_)
+    if (!FindParts(GetRoot(), {{L"title", title_}, {L"scrollbox", scrollbox_}, {L"client", client_}}))
         return;
-    close->AttachClick([this](ui::EventArgs*) { return OnCloseBtnClicked(); });
-    scrollbox_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return OnScrollChange(); });
+    WhenClicked(GetRoot(), L"wnd_close", [this] { OnCloseBtnClicked(); });
+    When(*scrollbox_, ui::EventType::ScrollChange, [this] { OnScrollChange(); });
 }
 
 bool CChannelMoreAlbumWindow::OnCloseBtnClicked()

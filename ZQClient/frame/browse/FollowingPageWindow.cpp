@@ -6,7 +6,7 @@
 #include "ZQClient/data/channel/ToAlbumStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/FollowingBoxes.h"
-#include "uikit/core/LangStrings.h"
+#include "ZQClient/ui/windows/Skin.h"
 
 using namespace channel::following_relate_list_parser;
 
@@ -18,11 +18,6 @@ constexpr int kAroundCards = 50;
 constexpr int kGap = 16;
 constexpr std::size_t kAskedAtOnce = 5;
 constexpr int kAhead = 450; // a card and a half before the end
-
-std::wstring Text(const wchar_t* id)
-{
-    return ui::LangStrings::Instance()->GetText(id);
-}
 
 } // namespace
 
@@ -57,7 +52,7 @@ void CFollowingPageWindow::FillFollowingRow(std::vector<channel::FollowingDramaS
     if (dramas_.empty())
         return ReportPageView(page_name_);
 
-    CFollowingCardBox* row = AddRow(Text(L"STRID_FOLLOWING_TITLE"));
+    CFollowingCardBox* row = AddRow(TextOf(L"STRID_FOLLOWING_TITLE"));
     row->SetSourceSection("你正在追");
     for (const channel::FollowingDramaStruct& drama : dramas_) {
         auto* card = new CFollowingAlbumBox;
@@ -94,8 +89,8 @@ void CFollowingPageWindow::AppendRecommendRows(const std::vector<channel::Follow
     for (const channel::FollowingRelateStruct& group : groups) {
         if (group.likeContentVOList.empty())
             continue;
-        CFollowingCardBox* row = AddRow(Text(L"STRID_RECOMMEND_BASE_ON_FORE") + L"<" + group.name + L">" +
-                                        Text(L"STRID_RECOMMEND_BASE_ON_BACK"));
+        CFollowingCardBox* row = AddRow(TextOf(L"STRID_RECOMMEND_BASE_ON_FORE") + L"<" + group.name + L">" +
+                                        TextOf(L"STRID_RECOMMEND_BASE_ON_BACK"));
         row->SetSourceSection("根据" + group.cnName + "为您推荐");
         row->SetSourceSectionPrefix(std::to_string(group.contentId));
         for (const channel::SingleFollowingRelateDrama& drama : group.likeContentVOList) {

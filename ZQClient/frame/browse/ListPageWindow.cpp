@@ -30,7 +30,7 @@ void CListPageWindow::InitWindow()
         return;
     if (ui::ScrollBar* bar = client_->GetVerticalScrollBar())
         bar->SetAutoHideScroll(false);
-    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return OnScroll(), true; });
+    When(*client_, ui::EventType::ScrollChange, [this] { OnScroll(); });
     ArrangeCards(GetWindowPos().GetWidth() + kFrame);
 }
 

@@ -74,9 +74,7 @@ void CRankListPageWindow::AddTab(const RankListStruct& list, bool selected)
     tab->SetUTF8Text(list.title);
     tab->Selected(selected);
     EmboldenWhenSelected(*tab);
-    tab->AttachEvent(ui::EventType::Select, [this, tag = TagInfo{list.rankingId, list.cnTitle}](ui::EventArgs*) {
-        return SelectTag(tag), true;
-    });
+    When(*tab, ui::EventType::Select, [this, tag = TagInfo{list.rankingId, list.cnTitle}] { SelectTag(tag); });
 }
 
 void CRankListPageWindow::SelectTag(TagInfo tag)

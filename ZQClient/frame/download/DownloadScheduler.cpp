@@ -199,10 +199,8 @@ void CDownloadScheduler::Proceed()
 void CDownloadScheduler::FetchDownloadUrl()
 {
     const DownloadTask& task = current_->task;
-    CLoginInterface* login = GetLoginInterface();
     CDataCenter::GetInstance().RequestDramaDownload(
-        login ? login->GetToken() : "",
-        {.seasonId = task.seasonId, .episodeId = task.episodeId, .quality = task.quality},
+        GetViewerToken(), {.seasonId = task.seasonId, .episodeId = task.episodeId, .quality = task.quality},
         step_.ToWeakCallback([this](const std::string& answer, const DramaDownloadParams&) { OnDownloadUrl(answer); }));
 }
 

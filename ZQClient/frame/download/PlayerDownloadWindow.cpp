@@ -72,10 +72,10 @@ void CPlayerDownloadWindow::InitWindow()
     WhenClicked(*quality_button_, [this] { ShowQualityTipWindow(); });
     WhenClicked(*start_, [this] { OnStartDownloadClicked(); });
     WhenClicked(GetRoot(), L"go_to_download_center", [this] { End(kShowList); });
-    select_all_->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) { return SelectAll(true), true; });
-    select_all_->AttachEvent(ui::EventType::Unselect, [this](ui::EventArgs*) { return SelectAll(false), true; });
+    When(*select_all_, ui::EventType::Select, [this] { SelectAll(true); });
+    When(*select_all_, ui::EventType::Unselect, [this] { SelectAll(false); });
     // A sign-in that expires closes the player, and this would come back over the next film.
-    CEventBus::Instance().AddListener(EVENT_ID_LOGOUT, ToWeakCallback([this](void*) { return End(Cancelled), true; }));
+    WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] { End(Cancelled); });
 
     if (qualities_.empty())
         qualities_.push_back({quality_, quality_});
@@ -97,7 +97,7 @@ void CPlayerDownloadWindow::AddEpisodes(ui::Box& parent)
         box->ApplyClass(L"episode");
         box->SetText(std::to_wstring(episode.seriesNo));
         for (const ui::EventType type : {ui::EventType::Select, ui::EventType::Unselect})
-            box->AttachEvent(type, [this](ui::EventArgs*) { return UpdateButtons(), true; });
+            When(*box, type, [this] { UpdateButtons(); });
         episodes_[episode.id] = {episode.seriesNo, box};
     }
 }

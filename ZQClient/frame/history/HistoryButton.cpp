@@ -4,6 +4,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/frame/history/HistoryTipWindows.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "platform/window/Window.h"
 
 namespace {
@@ -21,26 +22,24 @@ bool Prepare(Window*& window, const ui::Control& button)
 CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_browsing)
     : button_(button), is_browsing_(std::move(is_browsing))
 {
-    const auto calls = [this](auto action) { return ToWeakCallback([action](auto*) { return action(), true; }); };
-    button.AttachMouseEnter(calls([this] { OnHistoryButtonEnter(); }));
-    button.AttachMouseHover(calls([this] { OnHistoryButtonHover(); }));
-    button.AttachMouseLeave(calls([this] { OnHistoryButtonLeave(); }));
-    button.AttachClick(calls([this] { HideWindows(); }));
+    When(button, ui::EventType::MouseEnter, ToWeakCallback([this] { OnHistoryButtonEnter(); }));
+    When(button, ui::EventType::MouseHover, ToWeakCallback([this] { OnHistoryButtonHover(); }));
+    When(button, ui::EventType::MouseLeave, ToWeakCallback([this] { OnHistoryButtonLeave(); }));
+    WhenClicked(button, ToWeakCallback([this] { HideWindows(); }));
 
-    CEventBus& bus = CEventBus::Instance();
-    bus.AddListener(EVENT_ID_LOGIN_SUCCEEDED, calls([this] {
-                        if (!is_offer_made_)
-                            ShowContinueWatchWnd();
-                    }));
-    bus.AddListener(EVENT_ID_MAIN_WINDOW_RESTORED, calls([this] {
-                        if (GetLoginInterface()->IsLoggedIn())
-                            ShowContinueWatchWnd();
-                    }));
-    bus.AddListener(EVENT_ID_LOGOUT, calls([this] {
-                        HideWindows();
-                        if (drop_down_)
-                            drop_down_->LoadCollectData({});
-                    }));
+    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
+        if (!is_offer_made_)
+            ShowContinueWatchWnd();
+    });
+    WhenAnnounced(*this, EVENT_ID_MAIN_WINDOW_RESTORED, [this] {
+        if (GetLoginInterface()->IsLoggedIn())
+            ShowContinueWatchWnd();
+    });
+    WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] {
+        HideWindows();
+        if (drop_down_)
+            drop_down_->LoadCollectData({});
+    });
 }
 
 // Until the mouse comes to the button again.

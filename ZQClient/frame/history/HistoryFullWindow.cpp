@@ -17,7 +17,7 @@ void CHistoryFullWindow::InitWindow()
 {
     if (!FindParts(GetRoot(), {{L"clear_all", clear_all_}}) || !FindParts(GetRoot(), {{L"client", client_}}))
         return;
-    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return ShowCardsInView(), true; });
+    When(*client_, ui::EventType::ScrollChange, [this] { ShowCardsInView(); });
     WhenClicked(*clear_all_, [this] {
         Confirm(
             GetHWND(),
@@ -25,7 +25,7 @@ void CHistoryFullWindow::InitWindow()
             ToWeakCallback([this] { ClearHistory(); }));
     });
     for (const int channel : {EVENT_ID_HISTORY_BOX_CHANGED, EVENT_ID_LOGOUT})
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([this](void*) { return End(Accepted), true; }));
+        WhenAnnounced(*this, channel, [this] { End(Accepted); });
 }
 
 void CHistoryFullWindow::Place(const ui::UiRect& below)
@@ -40,7 +40,7 @@ void CHistoryFullWindow::OnOpened()
     if (!client_)
         return;
     LoadHistoryData();
-    if (CLoginInterface* login = GetLoginInterface(); login && login->IsLoggedIn())
+    if (IsViewerSignedIn())
         history::Sync(ToWeakCallback([this](const std::string&) { LoadHistoryData(); }));
 }
 

@@ -46,10 +46,8 @@ void CHistoryModuleWindow::InitWindow()
 {
     if (!FindParts(GetRoot(), {{L"main_tab", main_tab_}}) || !FindParts(GetRoot(), {{L"client", client_}}))
         return;
-    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) {
-        CHistoryGridBox::ShowCardsInView(*client_, GetWindowPos().GetHeight());
-        return true;
-    });
+    When(*client_, ui::EventType::ScrollChange,
+         [this] { CHistoryGridBox::ShowCardsInView(*client_, GetWindowPos().GetHeight()); });
     Listen();
     FollowViewer();
     UpdateView();
@@ -57,21 +55,17 @@ void CHistoryModuleWindow::InitWindow()
 
 void CHistoryModuleWindow::Listen()
 {
-    const auto listen = [this](int channel, auto listener) {
-        CEventBus::Instance().AddListener(channel,
-                                          ToWeakCallback([listener](void* value) { return listener(value), true; }));
-    };
-    listen(EVENT_ID_LOGIN_SUCCEEDED, [this](void*) { FollowViewer(); });
-    listen(EVENT_ID_MAIN_WINDOW_RESTORED, [this](void*) {
+    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] { FollowViewer(); });
+    WhenAnnounced(*this, EVENT_ID_MAIN_WINDOW_RESTORED, [this] {
         LoadHistoryData();
         RequestHistoryData(false, false);
     });
-    listen(EVENT_ID_HISTORY_CLEARED, [this](void*) { LoadHistoryData(); });
-    listen(EVENT_ID_HISTORY_ITEM_DELETED,
-           [this](void* value) { RemoveAlbums(*static_cast<history::Records*>(value)); });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [this] { LoadHistoryData(); });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_ITEM_DELETED,
+                  [this](void* value) { RemoveAlbums(*static_cast<history::Records*>(value)); });
     // Later, because it may be a click on one of the cards that stops the film before.
-    listen(EVENT_ID_PLAYER_STOPPED,
-           [this](void*) { nbase::PostTaskToThread(uthread::UI, ToWeakCallback([this] { LoadHistoryData(); })); });
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STOPPED,
+                  [this] { nbase::PostTaskToThread(uthread::UI, ToWeakCallback([this] { LoadHistoryData(); })); });
 }
 
 // ---- Loading

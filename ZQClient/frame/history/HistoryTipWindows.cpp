@@ -60,7 +60,7 @@ void CHistoryTipWindow::InitWindow()
         return;
     opt_history->Selected(true);
     for (ui::Option* tab : {opt_history, opt_collect_})
-        tab->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) { return UpdateEmptyState(), true; });
+        When(*tab, ui::EventType::Select, [this] { UpdateEmptyState(); });
     WhenClicked(*more, [this] {
         Hide();
         GetMainInterface()->ShowPersonalCenterModule(opt_collect_->IsSelected() ? MODULE_FAVOURITES : MODULE_HISTORY);

@@ -28,12 +28,6 @@ env::news::NewsDate Today()
     return {local.tm_year, local.tm_mon, local.tm_mday};
 }
 
-bool IsSignedIn()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn();
-}
-
 } // namespace
 
 CHomeNews::CHomeNews(Host host) : host_(std::move(host)), rotation_(CZQClientEnvManager::GetInstance().load_news()) {}
@@ -52,7 +46,7 @@ void CHomeNews::QueryNews()
 void CHomeNews::OnQueryNewsResponse(const std::string& answer)
 {
     current_.reset();
-    const auto item = TakeAnswer(answer) && !is_showing_ ? rotation_.SelectNews(IsSignedIn()) : std::nullopt;
+    const auto item = TakeAnswer(answer) && !is_showing_ ? rotation_.SelectNews(IsViewerSignedIn()) : std::nullopt;
     if (item)
         DownloadNewsImageAndShow(*item);
     else
@@ -109,7 +103,7 @@ void CHomeNews::ShowAndSaveNews()
 // While it waited, the list may have been replaced, the viewer signed out or the cache cleared.
 void CHomeNews::Show(const Choice& choice)
 {
-    const auto item = rotation_.FindToShow(choice.id, IsSignedIn());
+    const auto item = rotation_.FindToShow(choice.id, IsViewerSignedIn());
     if (!item || !FileSystem::path_file_exists(choice.picture))
         return;
     is_showing_ = (new CNewsWindow(choice.picture, *item))

@@ -12,7 +12,10 @@ CMessageButton::CMessageButton(ui::Control& button) : button_(button)
         MarkSeen();
         ShowUserMessageFullWindow(true);
     });
-    button_.AttachMouseHover([this](ui::EventArgs*) { return ShowMessageTipWindow(), MarkSeen(), true; });
+    When(button_, ui::EventType::MouseHover, [this] {
+        ShowMessageTipWindow();
+        MarkSeen();
+    });
 }
 
 void CMessageButton::MarkSeen()

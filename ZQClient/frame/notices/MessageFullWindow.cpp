@@ -6,10 +6,9 @@ void CMessageFullWindow::InitWindow()
 {
     if (!messages_.Find(GetRoot()) || !FindParts(GetRoot(), {{L"loading_box", loading_box_}}))
         return;
-    messages_.GetList().AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) {
+    When(messages_.GetList(), ui::EventType::ScrollChange, [this] {
         if (messages_.GetList().GetScrollPos().cy > 0)
             LoadMoreAtEnd();
-        return true;
     });
     RequestUserMessages(1);
 }

@@ -1,7 +1,5 @@
 #include "ZQClient/frame/notices/NewsWindow.h"
 
-#include <cstdlib>
-
 #include "ZQClient/core/Constants.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
@@ -114,16 +112,11 @@ void CNewsWindow::JumpToAlbum()
     if (id.empty() || !player)
         return;
     ReportClickAndEnd();
-    const std::string uuid = utility::uuid::GenerateGUID();
     const PlaySourceInfo source{.page = kHomePage, .channel = kHomeNews};
-    const auto history = FindLocalHistoryOfContent(std::strtoull(id.c_str(), nullptr, 10));
     if (jump_ == Jump::Movie)
-        player->Play(id, 0, uuid, source, 0);
-    else if (history)
-        player->PlayFromHistory(id, 1, history->contentEpisodeId, uuid, source, history->progress * 1000,
-                                static_cast<float>(history->rate), history->definition);
+        player->Play(id, 0, utility::uuid::GenerateGUID(), source, 0);
     else
-        player->PlayFromHistory(id, 1, {}, uuid, source, 0, 1.0f, {});
+        StartFromHistory(source, id, 1);
 }
 
 void CNewsWindow::ReportClickAndEnd()

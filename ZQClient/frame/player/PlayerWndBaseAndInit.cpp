@@ -16,7 +16,9 @@
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/pingback/PostLog.h"
+#include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/player/PlayerClick.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
@@ -59,22 +61,26 @@ ui::Control* CPlayerWndBaseAndInit::CreateControl(const std::wstring& name)
 
 bool CPlayerWndBaseAndInit::FindControls()
 {
-    const auto find = [this](auto*& control, const wchar_t* name) {
-        control = GetRoot()->FindSubControl<std::remove_reference_t<decltype(*control)>>(name);
-        return control != nullptr;
-    };
-    return find(player_client_, L"player_client") && find(player_client2_, L"player_client2") &&
-           find(side_bar_client_parent_, L"side_bar_client_parent") && find(wnd_op_btn_box_, L"wnd_op_btn_box") &&
-           find(player_small_wnd_btn_, L"player_small_wnd_btn") &&
-           find(player_restore_wnd_btn_, L"player_restore_wnd_btn") &&
-           find(player_topmost_open_btn_, L"player_topmost_open_btn") &&
-           find(player_topmost_close_btn_, L"player_topmost_close_btn") &&
-           find(main_feedback_btn_, L"main_feedback_btn") && find(min_player_btn_, L"min_player_btn") &&
-           find(max_player_btn_, L"max_player_btn") && find(restore_player_btn_, L"restore_player_btn") &&
-           find(close_player_btn_, L"close_player_btn") && find(side_bar_client_, L"side_bar_client") &&
-           find(media_title_box_, L"media_title_box") && find(media_title_, L"media_title") &&
-           find(show_main_frame_box_, L"show_main_frame_box") && find(show_main_frame_, L"show_main_frame") &&
-           find(media_invalid_retry_box_, L"media_invalid_retry_box") && find(retry_, L"retry");
+    return FindParts(GetRoot(), {{L"player_client", player_client_},
+                                 {L"player_client2", player_client2_},
+                                 {L"side_bar_client_parent", side_bar_client_parent_},
+                                 {L"wnd_op_btn_box", wnd_op_btn_box_},
+                                 {L"player_small_wnd_btn", player_small_wnd_btn_},
+                                 {L"player_restore_wnd_btn", player_restore_wnd_btn_},
+                                 {L"player_topmost_open_btn", player_topmost_open_btn_},
+                                 {L"player_topmost_close_btn", player_topmost_close_btn_},
+                                 {L"main_feedback_btn", main_feedback_btn_},
+                                 {L"min_player_btn", min_player_btn_},
+                                 {L"max_player_btn", max_player_btn_},
+                                 {L"restore_player_btn", restore_player_btn_},
+                                 {L"close_player_btn", close_player_btn_},
+                                 {L"side_bar_client", side_bar_client_},
+                                 {L"media_title_box", media_title_box_},
+                                 {L"media_title", media_title_},
+                                 {L"show_main_frame_box", show_main_frame_box_},
+                                 {L"show_main_frame", show_main_frame_},
+                                 {L"media_invalid_retry_box", media_invalid_retry_box_},
+                                 {L"retry", retry_}});
 }
 
 void CPlayerWndBaseAndInit::InitWindow()
@@ -181,9 +187,8 @@ void CPlayerWndBaseAndInit::ShowTopmostButtons(bool topmost)
 
 bool CPlayerWndBaseAndInit::OnFeedbackClicked()
 {
-    CLoginInterface* login = GetLoginInterface();
     CMainInterface* main = GetMainInterface();
-    const bool signed_in = login && login->IsLoggedIn();
+    const bool signed_in = IsViewerSignedIn();
     if (signed_in && main)
         main->OpenFeedBackWebPage();
     else if (!signed_in)
@@ -330,5 +335,5 @@ int CPlayerWndBaseAndInit::GetLocalHistoryProgress(const std::string& episode_id
 {
     const auto& history = CLocalData::GetInstance().play_history;
     const auto row = std::ranges::find(history, episode_id, &channel::HistoryAlbumStruct::contentEpisodeId);
-    return episode_id.empty() || row == history.end() ? 0 : row->progress;
+    return episode_id.empty() || row == history.end() ? 0 : StartOf(*row) / 1000;
 }

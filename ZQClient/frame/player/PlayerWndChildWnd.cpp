@@ -39,10 +39,8 @@ bool CarriesText(LPARAM state)
 
 bool CPlayerWndChildWnd::InitWnd_InitListener()
 {
-    CEventBus::Instance().AddListener(EVENT_ID_LOGIN_STATE_CHANGED, ToWeakCallback([this](void* value) {
-                                          OnLoginStateChanged(CEventBus::Number(value) != 0);
-                                          return true;
-                                      }));
+    WhenAnnounced(*this, EVENT_ID_LOGIN_STATE_CHANGED,
+                  [this](void* value) { OnLoginStateChanged(CEventBus::Number(value) != 0); });
     return CPlayerWndInternal::InitWnd_InitListener();
 }
 

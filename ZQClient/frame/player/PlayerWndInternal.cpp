@@ -57,10 +57,7 @@ bool CPlayerWndInternal::InitWnd_InitControl()
 
 bool CPlayerWndInternal::InitWnd_InitListener()
 {
-    CEventBus::Instance().AddListener(EVENT_ID_CLIENT_RESTARTING, ToWeakCallback([this](void*) {
-                                          SavePreferences();
-                                          return true;
-                                      }));
+    WhenAnnounced(*this, EVENT_ID_CLIENT_RESTARTING, [this] { SavePreferences(); });
     return CPlayerWndBaseAndInit::InitWnd_InitListener();
 }
 

@@ -61,8 +61,7 @@ void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
     if (!window)
         return;
     if (kind == TRIAL_END_VIP) {
-        CLoginInterface* login = GetLoginInterface();
-        window->ShowLoginEntry(!login || !login->IsLoggedIn());
+        window->ShowLoginEntry(!IsViewerSignedIn());
         RequestPlayEndDiscount();
     }
     ClearFavorableVipGoods();
@@ -212,8 +211,7 @@ void CPlayerWndChildWnd::AfterPopVipPayWnd()
     is_pay_window_open_ = false;
     if (play_state_ == PLAY_STATE_PAUSED_FOR_POPUP || play_state_ == PLAY_STATE_PAUSED_FOR_VIP)
         Start();
-    CLoginInterface* login = GetLoginInterface();
-    OnLoginStateChanged(login && login->IsLoggedIn());
+    OnLoginStateChanged(IsViewerSignedIn());
 }
 
 int CPlayerWndChildWnd::ShowLogin(HWND owner)

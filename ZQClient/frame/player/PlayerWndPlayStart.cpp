@@ -10,6 +10,7 @@
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
+#include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
@@ -341,8 +342,7 @@ CPlayerSkipTip::Marks CPlayerWndPlayStart::GetSkipMarks() const
 bool CPlayerWndPlayStart::NeedsOnlyLogin() const
 {
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
-    CLoginInterface* login = GetLoginInterface();
-    return episode && episode->paidMode == 0 && !(login && login->IsLoggedIn());
+    return episode && episode->paidMode == 0 && !IsViewerSignedIn();
 }
 
 // ---- Files and addresses
@@ -376,8 +376,8 @@ int CPlayerWndPlayStart::TrackAsEpisode(const channel::DownloadTask& download)
 
     const auto& history = CLocalData::GetInstance().play_history;
     const auto row = std::ranges::find(history, download.episodeId, &channel::HistoryAlbumStruct::contentEpisodeId);
-    const bool goes_on = row != history.end() && row->progress + kNearEndMs / 1000 < row->totalDuration;
-    return goes_on ? static_cast<int>(row->progress) * 1000 : 0;
+    const bool goes_on = row != history.end() && StartOf(*row) / 1000 + kNearEndMs / 1000 < row->totalDuration;
+    return goes_on ? StartOf(*row) : 0;
 }
 
 bool CPlayerWndPlayStart::PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source)

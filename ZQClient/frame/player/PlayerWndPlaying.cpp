@@ -36,11 +36,7 @@ auto AtTry(const auto& times, int number)
 
 bool CPlayerWndPlaying::InitWnd_InitListener()
 {
-    CEventBus::Instance().AddListener(EVENT_ID_USER_INFO_UPDATED, ToWeakCallback([this](void*) {
-                                          CLoginInterface* login = GetLoginInterface();
-                                          OnLoginStateChanged(login && login->IsLoggedIn());
-                                          return true;
-                                      }));
+    WhenAnnounced(*this, EVENT_ID_USER_INFO_UPDATED, [this] { OnLoginStateChanged(IsViewerSignedIn()); });
     return CPlayerWndPlayStart::InitWnd_InitListener();
 }
 

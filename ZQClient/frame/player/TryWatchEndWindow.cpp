@@ -46,21 +46,16 @@ void CZimZimTryWatchEndWindow::InitWindow()
 
 void CZimZimTryWatchEndWindow::AttachHandlers()
 {
-    open_vip_->AttachClick(ToWeakCallback([this](ui::EventArgs*) {
-        OnOpenVipClicked();
-        return true;
-    }));
+    WhenClicked(*open_vip_, [this] { OnOpenVipClicked(); });
     replay_->AttachClick([](ui::EventArgs*) {
         CPlayerInterface* player = GetPlayerInterface();
         return player && player->RePlay();
     });
-    const auto sign_in = ToWeakCallback([this](ui::EventArgs*) {
-        if (CPlayerInterface* player = GetPlayerInterface())
-            player->ShowLogin(GetHWND());
-        return true;
-    });
-    login_min_->AttachClick(sign_in);
-    login_->AttachClick(sign_in);
+    for (ui::Control* sign_in : {login_min_, login_})
+        WhenClicked(*sign_in, [this] {
+            if (CPlayerInterface* player = GetPlayerInterface())
+                player->ShowLogin(GetHWND());
+        });
 }
 
 void CZimZimTryWatchEndWindow::ShowLoginEntry(bool show)

@@ -11,6 +11,7 @@
 #include "ZQClient/frame/search/SearchPageWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "uikit/controls/RichEdit.h"
@@ -57,18 +58,15 @@ CSearchBar::CSearchBar(ui::Control& frame, ui::RichEdit& edit, ui::Control& butt
     : frame_(frame), edit_(edit), show_page_(std::move(show_page))
 {
     using ui::EventType;
-    const auto on = [this](ui::Control& control, EventType type, auto handler) {
-        control.AttachEvent(type, ToWeakCallback([handler](ui::EventArgs*) { return handler(), true; }));
-    };
-    on(edit, EventType::SetFocus, [this] { OnSearchBoxFocus(true); });
-    on(edit, EventType::KillFocus, [this] { OnSearchBoxFocus(false); });
-    on(edit, EventType::TextChange, [this] { OnSearchTextChange(); });
-    on(edit, EventType::Return, [this] { OnSearchSubmit(); });
-    on(button, EventType::Click, [this] { OnSearchSubmit(); });
-    on(edit, EventType::Click, [this] {
-        if (!hot_and_history_ || !platform::IsWindowVisible(hot_and_history_->GetHWND()))
-            ShowSearchHotAndHistoryWindow();
-    });
+    When(edit, EventType::SetFocus, ToWeakCallback([this] { OnSearchBoxFocus(true); }));
+    When(edit, EventType::KillFocus, ToWeakCallback([this] { OnSearchBoxFocus(false); }));
+    When(edit, EventType::TextChange, ToWeakCallback([this] { OnSearchTextChange(); }));
+    When(edit, EventType::Return, ToWeakCallback([this] { OnSearchSubmit(); }));
+    WhenClicked(button, ToWeakCallback([this] { OnSearchSubmit(); }));
+    WhenClicked(edit, ToWeakCallback([this] {
+                    if (!hot_and_history_ || !platform::IsWindowVisible(hot_and_history_->GetHWND()))
+                        ShowSearchHotAndHistoryWindow();
+                }));
 }
 
 HWND CSearchBar::GetMainWindow() const

@@ -8,7 +8,6 @@
 #include "ZQClient/ui/windows/FlowBox.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
-#include "uikit/core/LangStrings.h"
 #include "utility/String.h"
 
 namespace {
@@ -124,7 +123,7 @@ void CSearchHotAndHistoryWindow::FillHotLists(const CHotSearches& lists)
     hot_box_->SetVisible(!lists.Get().empty());
     tabs_.Clear();
     for (std::size_t i = 0; i < std::size(kTabTexts); ++i)
-        tabs_.Add(L"hot_tab", ui::LangStrings::Instance()->GetText(kTabTexts[i]), [this, &lists, i] {
+        tabs_.Add(L"hot_tab", TextOf(kTabTexts[i]), [this, &lists, i] {
             ShowHotList(lists.Get(CHotSearches::kCodes[i]));
             FitHeight();
         });

@@ -2,7 +2,6 @@
 
 #include <glog/logging.h>
 
-#include <charconv>
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
@@ -11,6 +10,7 @@
 #include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/HotSearchBoxes.h"
 #include "ZQClient/ui/cards/SearchAlbumBox.h"
@@ -45,8 +45,7 @@ bool OffersVip()
 
 bool PlayHotSearch(const search::HotSearchItem& item)
 {
-    CardContent content{.category = item.category, .title = s2ws(item.title)};
-    std::from_chars(item.id.data(), item.id.data() + item.id.size(), content.id);
+    const CardContent content{data::LeadingNumber(item.id), item.category, s2ws(item.title)};
     PlaySourceInfo source;
     source.page = kSearchPageName;
     source.section = kHotSearchSection;
@@ -79,12 +78,11 @@ void CSearchPageWindow::InitWindow()
         if (CMainInterface* main = GetMainInterface())
             main->ShowCurrentChannel();
     });
-    client_->AttachEvent(ui::EventType::ScrollChange, [this](ui::EventArgs*) { return OnResultListScroll(), true; });
+    When(*client_, ui::EventType::ScrollChange, [this] { OnResultListScroll(); });
 
-    CEventBus& bus = CEventBus::Instance();
-    bus.AddListener(EVENT_ID_HOT_SEARCH_LOADED, ToWeakCallback([this](void*) { return AddHotSearchItems(), true; }));
+    WhenAnnounced(*this, EVENT_ID_HOT_SEARCH_LOADED, [this] { AddHotSearchItems(); });
     for (const int event : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_USER_INFO_UPDATED})
-        bus.AddListener(event, ToWeakCallback([this](void*) { return UpdateVipMarks(), true; }));
+        WhenAnnounced(*this, event, [this] { UpdateVipMarks(); });
     AddHotSearchItems();
 }
 
@@ -292,10 +290,9 @@ void CSearchPageWindow::ShowRelatedSearches(const std::string& answer)
         button->SetName(L"related_title");
         button->ApplyClass(L"related_title");
         button->SetText(drama.contentTitle);
-        button->AttachClick([title = drama.contentTitle](ui::EventArgs*) {
+        WhenClicked(*button, [title = drama.contentTitle] {
             if (CMainInterface* main = GetMainInterface())
                 main->SearchWithKeyword(std::wstring(title));
-            return true;
         });
     }
     related_box_->SetVisible(related_items_->GetCount() > 0);

@@ -36,7 +36,7 @@ void CTabRows::Add(const std::wstring& look, const std::wstring& text, const std
         rows_->SelectItem(0);
         tab->Selected(true);
     }
-    tab->AttachEvent(ui::EventType::Select, [on_select](ui::EventArgs*) { return on_select(), true; });
+    When(*tab, ui::EventType::Select, on_select);
     Turn(0);
 }
 

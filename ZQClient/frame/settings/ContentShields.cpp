@@ -7,16 +7,14 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/setting/SettingStruct.h"
+#include "ZQClient/ui/windows/Skin.h"
 
 CContentShields::CContentShields(ui::CheckBox& sex, ui::CheckBox& lgbt, Host host)
     : shields_{{{"1", &sex}, {"2", &lgbt}}}, host_(std::move(host))
 {
     for (const Shield& shield : shields_)
         for (const ui::EventType type : {ui::EventType::Select, ui::EventType::Unselect})
-            shield.box->AttachEvent(type, [this, &shield, type](ui::EventArgs*) {
-                BlockCheckClick(shield, type == ui::EventType::Select);
-                return true;
-            });
+            When(*shield.box, type, [this, &shield, type] { BlockCheckClick(shield, type == ui::EventType::Select); });
 }
 
 void CContentShields::Refresh(bool unavailable)

@@ -3,6 +3,7 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/frame/settings/LanguageTipWindow.h"
 #include "ZQClient/frame/settings/SettingsWindow.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"
 
@@ -10,7 +11,7 @@ CSettingsButtons::CSettingsButtons(ui::Button& language_button) : language_butto
 {
     language_button_.SetText(GetCurrentLanguage().name);
     for (const ui::EventType type : {ui::EventType::Click, ui::EventType::MouseHover})
-        language_button_.AttachEvent(type, [this](ui::EventArgs*) { return ShowLanguageWindow(), true; });
+        When(language_button_, type, [this] { ShowLanguageWindow(); });
 }
 
 void CSettingsButtons::ShowLanguageWindow()

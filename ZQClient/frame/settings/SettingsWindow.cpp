@@ -49,8 +49,7 @@ void CSettingsWindow::InitWindow()
 
     auto_run_on_start_->Selected(auto_start::IsOn());
     for (const ui::EventType type : {ui::EventType::Select, ui::EventType::Unselect})
-        auto_run_on_start_->AttachEvent(
-            type, [this, type](ui::EventArgs*) { return OnAutoStartSwitched(type == ui::EventType::Select), true; });
+        When(*auto_run_on_start_, type, [this, type] { OnAutoStartSwitched(type == ui::EventType::Select); });
     WhenClicked(*change_language_, [this] { OnLanguageClicked(); });
     InitShields(*block_sex, *block_lgbt);
     WhenClicked(*more_clear_cache_, [this] { OnClearCacheClicked(); });

@@ -21,11 +21,11 @@
 #include "ZQClient/installer/CancelVip.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/windows/ModalWindow.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/DesktopState.h"
 #include "platform/window/Window.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/UiResources.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
@@ -204,8 +204,7 @@ void CMainFrameBaseAndInit::SayWhyNothingComes()
         return;
     const auto [own, installed] = utility::GetServiceConfigFiles();
     const std::wstring new_line = L"\n\u200E"; // without the mark a path's first slash stands at its end in Arabic
-    empty_box_tip_->SetText(ui::LangStrings::Instance()->GetText(L"STRID_NO_SERVICE_FILE") + new_line + own + new_line +
-                            installed);
+    empty_box_tip_->SetText(TextOf(L"STRID_NO_SERVICE_FILE") + new_line + own + new_line + installed);
     LOG(ERROR) << "CMainFrameBaseAndInit::Start no service is named in " << ws2s(own) << " or " << ws2s(installed);
 }
 
@@ -281,42 +280,46 @@ bool CMainFrameBaseAndInit::OnCreated()
     platform::SetWindowIcon(GetHWND(), IconFile());
     platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo");
     platform::AllowForeignMessages(UWM_INSTALLER_CALL_QUIT, UWM_INSTALLER_CALL_QUIT);
-    CEventBus::Instance().AddListener(EVENT_ID_PLAYER_STATE_CHANGED, ToWeakCallback([this](void* state) {
-                                          if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
-                                              RunLater(0, [this] { ExitIfOutOfReach(); });
-                                          return true;
-                                      }));
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
+        if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
+            RunLater(0, [this] { ExitIfOutOfReach(); });
+    });
     return true;
 }
 
 bool CMainFrameBaseAndInit::InitControls()
 {
-    const bool complete =
-        Find(caption_box_, L"caption_box") && Find(caption_box_placeholder_, L"caption_box_placeholder") &&
-        Find(caption_box_placeholder2_, L"caption_box_placeholder2") &&
-        Find(virtual_page_client_parent_, L"virtual_page_client_parent") &&
-        Find(channel_page_client_, L"channel_page_client") && Find(other_page_client_, L"other_page_client") &&
-        Find(empty_box_, L"empty_box") && Find(empty_box_tip_, L"empty_box_tip") &&
-        Find(loading_box_, L"loading_box") && Find(channel_list_box_, L"channel_list_box") &&
-        Find(all_category_opt_, L"all_category_opt") && Find(main_search_edit_, L"main_search_edit") &&
-        Find(main_search_btn_, L"main_search_btn") && Find(main_close_btn_, L"main_close_btn") &&
-        Find(main_minbtn_, L"main_minbtn") && Find(maxbtn_, L"maxbtn") && Find(restorebtn_, L"restorebtn") &&
-        Find(main_history_btn_, L"main_history_btn") && Find(main_refresh_btn_, L"main_refresh_btn") &&
-        Find(main_feedback_btn_, L"main_feedback_btn") && Find(main_message_btn_, L"main_message_btn") &&
-        Find(main_language_btn_, L"main_language_btn") && Find(main_toast_, L"main_toast") &&
-        Find(subscribe_tip_, L"subscribe_tip");
+    const bool complete = FindParts(GetRoot(), {{L"caption_box", caption_box_},
+                                                {L"caption_box_placeholder", caption_box_placeholder_},
+                                                {L"caption_box_placeholder2", caption_box_placeholder2_},
+                                                {L"virtual_page_client_parent", virtual_page_client_parent_},
+                                                {L"channel_page_client", channel_page_client_},
+                                                {L"other_page_client", other_page_client_},
+                                                {L"empty_box", empty_box_},
+                                                {L"empty_box_tip", empty_box_tip_},
+                                                {L"loading_box", loading_box_},
+                                                {L"channel_list_box", channel_list_box_},
+                                                {L"all_category_opt", all_category_opt_},
+                                                {L"main_search_edit", main_search_edit_},
+                                                {L"main_search_btn", main_search_btn_},
+                                                {L"main_close_btn", main_close_btn_},
+                                                {L"main_minbtn", main_minbtn_},
+                                                {L"maxbtn", maxbtn_},
+                                                {L"restorebtn", restorebtn_},
+                                                {L"main_history_btn", main_history_btn_},
+                                                {L"main_refresh_btn", main_refresh_btn_},
+                                                {L"main_feedback_btn", main_feedback_btn_},
+                                                {L"main_message_btn", main_message_btn_},
+                                                {L"main_language_btn", main_language_btn_},
+                                                {L"main_toast", main_toast_},
+                                                {L"subscribe_tip", subscribe_tip_}});
     if (!complete)
         throw std::runtime_error("main client init failed.");
-    search_parent_box_ = dynamic_cast<ui::HBox*>(FindControl(L"search_parent_box"));
 
-    main_close_btn_->AttachClick([this](ui::EventArgs*) {
-        CloseByViewer();
-        return true;
-    });
-    main_minbtn_->AttachClick([this](ui::EventArgs*) {
+    WhenClicked(*main_close_btn_, [this] { CloseByViewer(); });
+    WhenClicked(*main_minbtn_, [this] {
         RememberZoomed();
         SendMessage(WM_SYSCOMMAND, SC_MINIMIZE);
-        return true;
     });
     return true;
 }

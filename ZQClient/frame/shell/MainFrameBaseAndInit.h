@@ -124,13 +124,6 @@ protected:
         nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback(std::forward<Function>(function)),
                                        milliseconds * std::int64_t{1000});
     }
-    // Finds a control of the skin; false, with a line in the log, when it is not there.
-    template <typename Type>
-    bool Find(Type*& control, const wchar_t* name)
-    {
-        control = GetRoot()->FindSubControl<Type>(name);
-        return control != nullptr;
-    }
 
     // Small windows along an edge of the main window. Each is told how much room those before it have taken, places
     // itself and returns the room that it takes. The position is null when the main window has not changed.
@@ -163,7 +156,6 @@ protected:
     ui::Option* all_category_opt_ = nullptr;
     ui::RichEdit* main_search_edit_ = nullptr;
     ui::Button* main_search_btn_ = nullptr;
-    ui::HBox* search_parent_box_ = nullptr; // may be missing
     ui::Button* main_close_btn_ = nullptr;
     ui::Button* main_minbtn_ = nullptr;
     ui::Button* maxbtn_ = nullptr;

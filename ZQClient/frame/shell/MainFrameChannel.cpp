@@ -3,7 +3,6 @@
 #include <glog/logging.h>
 
 #include <algorithm>
-#include <charconv>
 #include <memory>
 #include <utility>
 
@@ -11,6 +10,7 @@
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
 #include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
@@ -20,12 +20,12 @@
 #include "ZQClient/ui/cards/EmptyPageBox.h"
 #include "ZQClient/ui/cards/HCacheCardBox.h"
 #include "ZQClient/ui/cards/SubscribeButtons.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/ScrollBar.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/UiResources.h"
 #include "utility/String.h"
 #include "utility/Time.h"
@@ -164,17 +164,14 @@ void CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer
 
     navigator_ok_ = true;
     if (const auto time = headers.find("currentTime"); time != headers.end()) {
-        std::uint64_t milliseconds = 0;
-        std::from_chars(time->second.data(), time->second.data() + time->second.size(), milliseconds);
-        if (milliseconds)
+        if (const std::uint64_t milliseconds = data::LeadingNumber(time->second))
             CZQClientEnvManager::GetInstance().SetServerTime(milliseconds);
         LOG(INFO) << "CMainFrameChannel::OnChannelNavigatorDataResponse server time: " << time->second;
     }
     items_ = channel::navigator_parser::Parse(answer);
     if (!items_.empty())
-        items_.insert(items_.begin() + 1,
-                      MakeItem(FOLLOWING_PAGE_ID, ui::LangStrings::Instance()->GetText(L"STRID_FOLLOWING_NAVIGATOR"),
-                               L"你正在追", kFollowingContent));
+        items_.insert(items_.begin() + 1, MakeItem(FOLLOWING_PAGE_ID, TextOf(L"STRID_FOLLOWING_NAVIGATOR"), L"你正在追",
+                                                   kFollowingContent));
     if (IsNetInitDone())
         LoadChannelNavigator();
     else
@@ -191,7 +188,7 @@ bool CMainFrameChannel::InitControls()
     all_category_opt_->AttachEvent(ui::EventType::Select,
                                    [this](ui::EventArgs* event) { return OnChannelOptionSelected(event->sender); });
     AttachNetGate(main_refresh_btn_, ui::EventType::Click);
-    main_refresh_btn_->AttachClick([this](ui::EventArgs*) { return OnRefreshBtnClicked(), true; });
+    WhenClicked(*main_refresh_btn_, [this] { OnRefreshBtnClicked(); });
     return true;
 }
 
@@ -201,10 +198,9 @@ bool CMainFrameChannel::InitWnd()
         return false;
     // They fill the bar until the service has told what belongs there.
     for (ui::Control* option : channel_list_box_->GetItems())
-        option->AttachEvent(ui::EventType::Select, [this](ui::EventArgs*) {
+        When(*option, ui::EventType::Select, [this] {
             if (current_page_ == LOADING_PAGE_ID)
                 RequestChannelNavigatorData();
-            return true;
         });
     return true;
 }

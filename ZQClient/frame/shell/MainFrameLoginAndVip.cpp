@@ -19,6 +19,7 @@
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/pingback/PostLog.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "utility/FileSystem.h"
@@ -138,8 +139,8 @@ bool CMainFrameLoginAndVip::InitControls()
     main_login_btn_ = dynamic_cast<ui::Button*>(FindControl(L"main_login_btn"));
     if (main_login_btn_) {
         AttachNetGate(main_login_btn_, ui::EventType::Click);
-        main_login_btn_->AttachClick([this](ui::EventArgs*) { return Login(nullptr, nullptr), true; });
-        main_login_btn_->AttachMouseHover([this](ui::EventArgs*) { return ShowLoginTipWindow(), true; });
+        WhenClicked(*main_login_btn_, [this] { Login(nullptr, nullptr); });
+        When(*main_login_btn_, ui::EventType::MouseHover, [this] { ShowLoginTipWindow(); });
     }
     return true;
 }

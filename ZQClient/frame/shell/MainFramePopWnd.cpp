@@ -43,8 +43,7 @@ bool CMainFramePopWnd::RegisterInterfaces()
 {
     if (!CMainFrameBaseAndInit::RegisterInterfaces())
         return false;
-    CEventBus::Instance().AddListener(EVENT_ID_MAIN_WINDOW_RESTORED,
-                                      ToWeakCallback([this](void*) { return OnMainShown(), true; }));
+    WhenAnnounced(*this, EVENT_ID_MAIN_WINDOW_RESTORED, [this] { OnMainShown(); });
     return true;
 }
 

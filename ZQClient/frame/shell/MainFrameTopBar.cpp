@@ -8,6 +8,7 @@
 #include "ZQClient/frame/history/HistoryFullWindow.h"
 #include "ZQClient/frame/search/SearchBar.h"
 #include "ZQClient/frame/settings/SettingsButtons.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "utility/System.h"
@@ -22,8 +23,9 @@ bool CMainFrameTopBar::InitControls()
     using ui::EventType;
     if (!CMainFrameChannel::InitControls())
         return false;
-    if (!Find(main_setting_btn_, L"main_setting_btn") || !Find(main_download_btn_, L"main_download_btn") ||
-        !Find(download_app_btn_, L"download_app_btn"))
+    if (!FindParts(GetRoot(), {{L"main_setting_btn", main_setting_btn_},
+                               {L"main_download_btn", main_download_btn_},
+                               {L"download_app_btn", download_app_btn_}}))
         throw std::runtime_error("main client init failed.");
 
     for (ui::Control* button : {main_history_btn_, main_download_btn_, download_app_btn_, main_language_btn_})
@@ -39,20 +41,17 @@ bool CMainFrameTopBar::InitControls()
         const int page = GetCurrentChannelId();
         return page == CATEGORY_PAGE_ID || (page != NO_PAGE && page < kFirstPseudoPage);
     });
-    main_history_btn_->AttachClick([this](ui::EventArgs*) {
+    WhenClicked(*main_history_btn_, [this] {
         ShowChannelPage(PERSONAL_PAGE_ID);
         if (IsLoggedIn())
             RefreshUserInfo(false, 10000);
-        return true;
     });
-    main_feedback_btn_->AttachClick([this](ui::EventArgs*) { return OpenFeedBackWebPage(), true; });
+    WhenClicked(*main_feedback_btn_, [this] { OpenFeedBackWebPage(); });
     AttachNetGate(main_language_btn_, EventType::MouseHover);
     settings_ = std::make_unique<CSettingsButtons>(*main_language_btn_);
-    main_setting_btn_->AttachClick([this](ui::EventArgs*) { return ShowSettingWindow(true), true; });
-    main_download_btn_->AttachClick(
-        [this](ui::EventArgs*) { return ShowPersonalCenterModule(MODULE_DOWNLOADED), true; });
-    download_app_btn_->AttachClick(
-        [](ui::EventArgs*) { return utility::system::OpenLink(GetServerConfig().web_address + "/download"), true; });
+    WhenClicked(*main_setting_btn_, [this] { ShowSettingWindow(true); });
+    WhenClicked(*main_download_btn_, [this] { ShowPersonalCenterModule(MODULE_DOWNLOADED); });
+    WhenClicked(*download_app_btn_, [] { utility::system::OpenLink(GetServerConfig().web_address + "/download"); });
     return true;
 }
 

@@ -1,16 +1,14 @@
 #include "ZQClient/frame/shell/TrayMenuWindow.h"
 
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Button.h"
 
 void CTrayMenuWindow::InitWindow()
 {
-    auto* exit = GetRoot()->FindSubControl<ui::ButtonBox>(L"exit_app_btn");
-    if (!exit)
-        return;
-    exit->AttachClick([this](ui::EventArgs*) {
+    WhenClicked(GetRoot(), L"exit_app_btn", [this] {
         if (CMainInterface* main = GetMainInterface())
             main->ClosePopupWindow();
         const auto end = ToWeakCallback([] {
@@ -19,6 +17,5 @@ void CTrayMenuWindow::InitWindow()
         });
         nbase::PostDelayedTaskToThread(uthread::UI, end, 200'000);
         platform::ShowWindow(GetHWND(), SW_HIDE);
-        return true;
     });
 }

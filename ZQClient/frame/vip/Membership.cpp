@@ -12,6 +12,7 @@
 #include "ZQClient/frame/vip/VipRechargeTipWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/vip/OpenPurchase.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"
@@ -85,7 +86,7 @@ void CMembership::AttachButton(ui::Button& button)
 {
     button_ = &button;
     for (const ui::EventType type : {ui::EventType::Click, ui::EventType::MouseHover})
-        button.AttachEvent(type, ToWeakCallback([this](ui::EventArgs*) { return ShowVipRechargeTipWindow(), true; }));
+        When(button, type, ToWeakCallback([this] { ShowVipRechargeTipWindow(); }));
 }
 
 void CMembership::UpdateButton()
@@ -195,14 +196,14 @@ void CMembership::ScheduleDiscountNews()
 
 void CMembership::CheckVipDiscountNews()
 {
-    const std::string token = vip::GetToken();
+    const std::string token = GetViewerToken();
     if (token.empty() || !CheckDailyQuota(counts_.MDNC, counts_.MDNT, std::time(nullptr)))
         return shell_.finish_popup_source();
     SaveCounts();
-    CDataCenter::GetInstance().RequestExpiredVipDiscountInfo(token,
-                                                             ToWeakCallback([this, token](const std::string& answer) {
-                                                                 OnDiscountNews(token == vip::GetToken() ? answer : "");
-                                                             }));
+    CDataCenter::GetInstance().RequestExpiredVipDiscountInfo(
+        token, ToWeakCallback([this, token](const std::string& answer) {
+            OnDiscountNews(token == GetViewerToken() ? answer : "");
+        }));
 }
 
 void CMembership::OnDiscountNews(const std::string& answer)

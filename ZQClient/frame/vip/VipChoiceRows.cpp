@@ -36,7 +36,7 @@ void CVipGoodsRow::Fill(const std::vector<CVipShop::Item>& items)
         auto* box = boxes_.emplace_back(new CVipGoodOptionBox(item.goods, item.offer));
         list_->Add(box);
         box->SetGroup(L"vip_goods");
-        box->AttachEvent(ui::EventType::Select, [this, index](ui::EventArgs*) { return OnGoodsSelected(index), true; });
+        When(*box, ui::EventType::Select, [this, index] { OnGoodsSelected(index); });
     }
 }
 
@@ -93,9 +93,9 @@ void CVipPaymentRow::Fill(const std::vector<pay::PayChannel>& channels, const st
         auto* box = boxes_.emplace_back(new CVipGoodPaymentOptionBox(channel, on_change_));
         list_->Add(box);
         box->SetGroup(L"vip_payment");
-        box->AttachEvent(ui::EventType::Select, [this, box](ui::EventArgs*) {
+        When(*box, ui::EventType::Select, [this, box] {
             selected_ = box;
-            return on_change_(), true;
+            on_change_();
         });
         if (!chosen_code.empty() && channel.channelCode == chosen_code)
             selected_ = box;

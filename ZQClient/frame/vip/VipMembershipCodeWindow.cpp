@@ -13,7 +13,7 @@ void CZimZimVIPMembershipCodeWindow::InitWindow()
     if (!FindParts(GetRoot(), {{L"code_edit_box", field_}, {L"code_edit", edit_}}))
         return;
     WhenClicked(GetRoot(), L"redeem_btn", [this] { OnRedeemClicked(); });
-    edit_->AttachEvent(ui::EventType::Return, [this](ui::EventArgs*) { return OnRedeemClicked(), true; });
+    When(*edit_, ui::EventType::Return, [this] { OnRedeemClicked(); });
 }
 
 void CZimZimVIPMembershipCodeWindow::OnOpened()

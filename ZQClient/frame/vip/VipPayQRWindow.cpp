@@ -4,13 +4,13 @@
 
 #include <filesystem>
 
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/ServerConfig.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/QrBitmap.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
-#include "uikit/core/LangStrings.h"
 #include "utility/FileSystem.h"
 #include "utility/Time.h"
 
@@ -59,10 +59,9 @@ void CVipPayQRWindow::InitWindow()
     ground->SetFixedWidth(code_.side + kAroundCode);
     ground->SetFixedHeight(code_.side + kAroundCode);
 
-    const ui::LangStrings& texts = *ui::LangStrings::Instance();
-    tip->AddColorTextWithFont(texts.GetText(L"STRID_VIP_PAY_QR_TIP1_1"), L"white", L"system_bold_16");
-    tip->AddColorTextWithFont(texts.GetText(L"STRID_VIP_PAY_QR_TIP1_2"), L"#FFF9A044", L"system_bold_underline_16");
-    tip->AddColorTextWithFont(texts.GetText(L"STRID_VIP_PAY_QR_TIP1_3"), L"white", L"system_bold_16");
+    tip->AddColorTextWithFont(TextOf(L"STRID_VIP_PAY_QR_TIP1_1"), L"white", L"system_bold_16");
+    tip->AddColorTextWithFont(TextOf(L"STRID_VIP_PAY_QR_TIP1_2"), L"#FFF9A044", L"system_bold_underline_16");
+    tip->AddColorTextWithFont(TextOf(L"STRID_VIP_PAY_QR_TIP1_3"), L"white", L"system_bold_16");
     tip->SetFixedHeight(tip->GetNaturalSize(tip->GetFixedWidth()).cy + 4);
 
     platform::SetTimer(GetHWND(), TIMER_ID_VIP_PAY_STATUS_POLL, kTickMs);
@@ -81,7 +80,7 @@ void CVipPayQRWindow::OnPollTimer()
     if (tick < kFirstPollTick || tick > kLastPollTick)
         return;
     CDataCenter::GetInstance().RequestVipDeliverStatus(
-        vip::GetToken(), order_sn_,
+        GetViewerToken(), order_sn_,
         ToWeakCallback([this, tick](const std::string& answer) { OnDeliverStatus(answer, tick); }));
 }
 

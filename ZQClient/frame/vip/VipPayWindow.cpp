@@ -27,11 +27,6 @@ constexpr int kClickGuardMs = 5000;
 constexpr int kOfferCheckMs = 500;
 constexpr int kResultToastMs = 3000;
 
-bool IsSignedIn()
-{
-    return !vip::GetToken().empty();
-}
-
 } // namespace
 
 CZimZimVIPPayWindow::CZimZimVIPPayWindow(vip::Stock stock, pay::VipDiscountGoods discount, CVipShop::Key key)
@@ -76,11 +71,10 @@ void CZimZimVIPPayWindow::AttachHandlers()
             main->OpenRechargeAgreement();
     });
     for (const int channel : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_LOGIN_SUCCEEDED})
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([this](void* value) {
-                                              if (!value && !HasEnded())
-                                                  OnLoginStateChanged();
-                                              return true;
-                                          }));
+        WhenAnnounced(*this, channel, [this](void* value) {
+            if (!value && !HasEnded())
+                OnLoginStateChanged();
+        });
 }
 
 LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
@@ -101,7 +95,7 @@ void CZimZimVIPPayWindow::UpdateUserInfo()
 {
     CLoginInterface* login = GetLoginInterface();
     user_ = login ? login->GetUserInfo() : login::UserInfo();
-    head_tab_->SelectItem(IsSignedIn() ? L"head_login" : L"head_unlogin");
+    head_tab_->SelectItem(IsViewerSignedIn() ? L"head_login" : L"head_unlogin");
     head_image_.Show(*head_, user_.headImgUrl, L"login/tip/default_login_headimg_normal.png");
     nick_name_->SetText(user_.nickName);
     ShowVipState(*vip_badge_, *vip_time_, user_.userVipInfo);
@@ -213,7 +207,7 @@ std::unique_ptr<CLoadingCover> CZimZimVIPPayWindow::EndLoading()
 
 void CZimZimVIPPayWindow::OnPayBtnClicked()
 {
-    if (!IsSignedIn()) {
+    if (!IsViewerSignedIn()) {
         OnLoginClicked();
         return ShowToast(L"STRID_PLEASE_LOGIN_BEFORE_RECHARGE");
     }
@@ -226,7 +220,7 @@ void CZimZimVIPPayWindow::OnPayBtnClicked()
 
     // Until the answer the choice cannot change, so the code that comes pays what the window shows.
     CDataCenter::GetInstance().RequestVipPrePay(
-        vip::GetToken(), item->MakeOrder(payments_.GetSelected()->GetChannel()),
+        GetViewerToken(), item->MakeOrder(payments_.GetSelected()->GetChannel()),
         BeginLoading().ToWeakCallback([this](const std::string& answer) { OnPayUrlResponse(answer); }));
     PingbackModularClickEvent click;
     click.buttonName = "立即支付";
@@ -273,7 +267,7 @@ void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
 
 void CZimZimVIPPayWindow::OnMembershipCodeClicked()
 {
-    if (!IsSignedIn())
+    if (!IsViewerSignedIn())
         return ShowToast(L"STRID_PLEASE_LOGIN_BEFORE_REDEEM");
     auto* window = new CZimZimVIPMembershipCodeWindow;
     window->Open(GetHWND(), ToWeakCallback([this, window](int result) {
@@ -291,19 +285,19 @@ void CZimZimVIPPayWindow::ReceiveMembershipCodeWndClose(int days)
 
 void CZimZimVIPPayWindow::OnManageSubscriptionClicked()
 {
-    if (!IsSignedIn()) {
+    if (!IsViewerSignedIn()) {
         (new CZimZimVIPSubscriptionMgrWindow({}))->Open(GetHWND());
         return;
     }
     CDataCenter::GetInstance().RequestSubscribeGoods(
-        vip::GetToken(),
+        GetViewerToken(),
         BeginLoading().ToWeakCallback([this](const std::string& answer) { OnVIPDescriptionQueryResponse(answer); }));
 }
 
 void CZimZimVIPPayWindow::OnVIPDescriptionQueryResponse(const std::string& answer)
 {
     const auto cover = EndLoading();
-    if (!IsSignedIn())
+    if (!IsViewerSignedIn())
         return ShowToast(L"STRID_PLEASE_LOGIN");
     auto list = CZimZimVIPSubscriptionMgrWindow::ParseList(answer);
     if (!list) {

@@ -11,11 +11,10 @@
 
 CVipPurchase::CVipPurchase()
 {
-    CEventBus::Instance().AddListener(EVENT_ID_PLAYER_STATE_CHANGED, ToWeakCallback([this](void* state) {
-                                          if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
-                                              OnPlayerClosed();
-                                          return true;
-                                      }));
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
+        if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
+            OnPlayerClosed();
+    });
 }
 
 void CVipPurchase::Request(Wish wish)

@@ -23,7 +23,7 @@ void CVipRechargeTipWindow::InitWindow()
     WhenClicked(*nick_name_, [this] { OnUserClicked(); });
     WhenClicked(*go_vip_, [this] { OnGoVipClicked(); });
     for (const int channel : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_LOGIN_SUCCEEDED})
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([this](void*) { return UpdateUserInfo(), true; }));
+        WhenAnnounced(*this, channel, [this] { UpdateUserInfo(); });
 }
 
 void CVipRechargeTipWindow::UpdateUserInfo()

@@ -32,12 +32,6 @@ struct StockRequest {
 
 } // namespace
 
-std::string GetToken()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login ? login->GetToken() : std::string();
-}
-
 std::uint64_t GetServiceTime()
 {
     return CNetManager::GetInstance().GetHttpClient().GetServerTime();
@@ -47,12 +41,12 @@ void RequestStock(std::function<void(Stock)> on_answer)
 {
     const auto request = std::make_shared<StockRequest>();
     request->on_answer = std::move(on_answer);
-    CDataCenter::GetInstance().RequestVipGoodsList(GetToken(), [request](const std::string& answer) {
+    CDataCenter::GetInstance().RequestVipGoodsList(GetViewerToken(), [request](const std::string& answer) {
         if (!answer.empty())
             request->stock.page = pay::vip_pay_parser::ParseVipGoods(answer);
         request->Count(answer, "vip goods");
     });
-    CDataCenter::GetInstance().RequestPayChannelList(GetToken(), [request](const std::string& answer) {
+    CDataCenter::GetInstance().RequestPayChannelList(GetViewerToken(), [request](const std::string& answer) {
         if (!answer.empty())
             request->stock.channels = pay::vip_pay_parser::ParsePayChannels(answer);
         request->Count(answer, "vip good payments");

@@ -11,7 +11,6 @@
 // What several windows of the membership ask of the service, as whoever is signed in.
 namespace vip {
 
-std::string GetToken();
 std::uint64_t GetServiceTime(); // milliseconds; 0 while it is unknown
 
 struct Stock {

@@ -1,5 +1,6 @@
 #include "ZQClient/frame/vip/VipSubscriptionMgrWindow.h"
 
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/vip/VipSubscriptionItemBox.h"
@@ -47,7 +48,7 @@ void CZimZimVIPSubscriptionMgrWindow::SendSubCancelRequest(const std::string& si
 {
     loading_ = std::make_unique<CLoadingCover>(GetHWND(), [this] { loading_.reset(); });
     CDataCenter::GetInstance().RequestCancelSubscription(
-        vip::GetToken(), sign_no,
+        GetViewerToken(), sign_no,
         loading_->ToWeakCallback([this, sign_no](const std::string& answer) { OnSubCancelResponse(answer, sign_no); }));
 }
 
@@ -59,7 +60,7 @@ void CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse(const std::string& ans
     std::erase_if(goods_, [&](const pay::SubscribedGoods& one) { return one.signNo == sign_no; });
     SetSubscribedGoods(goods_);
     CDataCenter::GetInstance().RequestSubscribeGoods(
-        vip::GetToken(),
+        GetViewerToken(),
         loading_->ToWeakCallback([this](const std::string& list) { OnSubscribedGoodsResponse(list); }));
 }
 

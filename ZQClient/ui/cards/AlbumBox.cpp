@@ -1,7 +1,6 @@
 #include "ZQClient/ui/cards/AlbumBox.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
@@ -242,12 +241,6 @@ ui::UiRect CAlbumBox::PositionHoverPopup() const
 }
 
 // ---- The labels over it
-
-std::wstring CAlbumBox::FormatScore(float score)
-{
-    const long tenths = std::lround(score * 10);
-    return std::to_wstring(tenths / 10) + L'.' + std::to_wstring(tenths % 10);
-}
 
 AlbumExtraInfo CAlbumBox::MakeExtraInfo(const channel::AlbumStruct& album)
 {

@@ -63,7 +63,6 @@ protected:
     virtual void ShowPoster(const std::wstring& path);
     virtual void FillHoverPopup(CHoverPopAlbumBox& card);
 
-    static std::wstring FormatScore(float score); // one decimal and a point, whatever the locale
     static AlbumExtraInfo MakeExtraInfo(const channel::AlbumStruct& album);
     void BindPlayClick();  // to poster and title
     void BindHoverPopup(); // to the poster

@@ -13,16 +13,14 @@ bool CBannerAlbumBox::CustomInit()
         ToWeakCallback([this](ui::EventArgs*) { return ActivateBannerItem(*this, item_); });
     poster_->AttachClick(activate);
     title_->AttachClick(activate);
-    poster_->AttachMouseEnter(ToWeakCallback([this](ui::EventArgs*) {
+    When(*poster_, ui::EventType::MouseEnter, ToWeakCallback([this] {
         SetTitleColor(false);
         if (GetWindow())
             platform::KillTimer(GetWindow()->GetHWND(), kBannerTimer);
-        return true;
     }));
-    poster_->AttachMouseLeave(ToWeakCallback([this](ui::EventArgs*) {
+    When(*poster_, ui::EventType::MouseLeave, ToWeakCallback([this] {
         if (GetWindow())
             platform::SetTimer(GetWindow()->GetHWND(), kBannerTimer, kBannerPeriod);
-        return true;
     }));
     SetFixedWidth(80);
     SetFixedHeight(69);

@@ -6,6 +6,7 @@
 #include "ZQClient/core/Constants.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
@@ -83,6 +84,20 @@ std::string StartEpisode(const PlaySourceInfo& source, const CardContent& conten
     player->PlayEpisodeOfDrama(std::to_string(content.id), content.category, number, uuid, source,
                                history.episodeNo == number ? StartOf(history) : 0, static_cast<float>(history.rate),
                                history.definition);
+    return uuid;
+}
+
+std::string StartFromHistory(const PlaySourceInfo& source, const std::string& content_id, int category)
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player)
+        return {};
+    const std::string uuid = utility::uuid::GenerateGUID();
+    if (const auto history = FindLocalHistoryOfContent(data::LeadingNumber(content_id)))
+        player->PlayFromHistory(content_id, category, history->contentEpisodeId, uuid, source, StartOf(*history),
+                                static_cast<float>(history->rate), history->definition);
+    else
+        player->PlayFromHistory(content_id, category, {}, uuid, source, 0, 1.0F, {});
     return uuid;
 }
 

@@ -31,11 +31,13 @@ bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content);
 enum class Resume { FromHistory, AsEpisode };
 bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how);
 
-// For those who report the click in their own way. Both give the uuid of the play, or nothing. An episode goes on where
+// For those who report the click in their own way. They give the uuid of the play, or nothing. An episode goes on where
 // the viewer stopped only when it is the one watched last.
 std::string StartPlaying(const PlaySourceInfo& source, const CardContent& content,
                          const std::optional<channel::HistoryAlbumStruct>& history);
 std::string StartEpisode(const PlaySourceInfo& source, const CardContent& content, int number);
+// As from the history also when that knows nothing of it: at the usual speed then, not the one that was chosen last.
+std::string StartFromHistory(const PlaySourceInfo& source, const std::string& content_id, int category);
 
 int StartOf(const channel::HistoryAlbumStruct& record); // in milliseconds, whatever the service has told
 

@@ -10,9 +10,9 @@
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "platform/window/Window.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/render/RenderContext.h"
 
@@ -60,11 +60,10 @@ void BaseCollectCheckBox::ShowSignedOut()
         return;
     // It may be a favourite of whoever signs in.
     if (!std::exchange(waits_for_viewer_, true))
-        CEventBus::Instance().AddListener(EVENT_ID_LOGIN_SUCCEEDED, ToWeakCallback([this](void*) {
-                                              if (user_id_ != CurrentUser())
-                                                  RefreshCollectState();
-                                              return true;
-                                          }));
+        WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
+            if (user_id_ != CurrentUser())
+                RefreshCollectState();
+        });
     ui::CheckBox::Selected(false);
     SetEnabled(true);
     if (restyles_)
@@ -165,8 +164,7 @@ void MainFrameCollectCheckBox::SetPos(ui::UiRect rect)
 // Icon and caption stand in the middle together.
 void MainFrameCollectCheckBox::UpdateStyle()
 {
-    const std::wstring caption =
-        ui::LangStrings::Instance()->GetText(IsSelected() ? L"STRID_COLLECTED" : L"STRID_COLLECT");
+    const std::wstring caption = TextOf(IsSelected() ? L"STRID_COLLECTED" : L"STRID_COLLECT");
     SetText(caption);
     const ui::CSize size = GetPos().GetSize();
     if (size.cx <= 0 || size.cy <= 0)

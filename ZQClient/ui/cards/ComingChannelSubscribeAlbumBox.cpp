@@ -2,7 +2,6 @@
 
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/ui/cards/PreviewOwner.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/Window.h"
 #include "uikit/render/Image.h"
 #include "uikit/render/RenderContext.h"
@@ -43,15 +42,10 @@ constexpr Look kLooks[] = {
      LR"(height="40" font="system_bold_16" normalimage="file='main/coming_collect_40_selected.png' corner='8,8,8,8'")"},
 };
 
-std::wstring Text(const wchar_t* id)
-{
-    return ui::LangStrings::Instance()->GetText(id);
-}
-
 std::wstring TagLine(const channel::ComingSoonStruct& record)
 {
     std::wstring line = record.releaseTime >= 1 ? std::to_wstring(record.releaseTime) + L" / " : L"";
-    line += Text(record.category == 0 ? L"STRID_FILM" : L"STRID_TV_SHOW");
+    line += TextOf(record.category == 0 ? L"STRID_FILM" : L"STRID_TV_SHOW");
     for (const channel::TagStruct& tag : record.tagList)
         line += L" / " + s2ws(tag.name);
     return line;
@@ -103,8 +97,8 @@ bool CComingChannelSubscribeAlbumBox::CustomInit()
         return false;
     load_only_in_window_ = false;
     BindPlayClick();
-    poster_->AttachMouseHover([this](ui::EventArgs*) { return OnPosterMouseHover(), true; });
-    poster_->AttachMouseLeave([this](ui::EventArgs*) { return OnPosterMouseLeave(), true; });
+    When(*poster_, ui::EventType::MouseHover, [this] { OnPosterMouseHover(); });
+    When(*poster_, ui::EventType::MouseLeave, [this] { OnPosterMouseLeave(); });
     buttons_.Attach(subscribe, un_subscribe, [this] { ReportContentClick(*this, GetContent()); });
     return true;
 }
@@ -139,9 +133,9 @@ void CComingChannelSubscribeAlbumBox::SetAlbumData(const channel::ComingSoonStru
                   .subTitle = record.introduction,
                   .imageUrl = record.coverHorizontalUrl.empty() ? record.coverVerticalUrl : record.coverHorizontalUrl});
     tag_->SetText(TagLine(record));
-    up_time_->SetText(record.onlineTime.empty() ? Text(L"STRID_SUBSCRIBE_ONLINE_DATE") : s2ws(record.onlineTime));
+    up_time_->SetText(record.onlineTime.empty() ? TextOf(L"STRID_SUBSCRIBE_ONLINE_DATE") : s2ws(record.onlineTime));
     const bool has_number = record.reserveNum != channel::ComingSoonStruct().reserveNum;
-    sub_count_->SetText(has_number ? s2ws(record.reserveNum) + L" " + Text(L"STRID_ALREADY_SUBSCRIBE") : L"");
+    sub_count_->SetText(has_number ? s2ws(record.reserveNum) + L" " + TextOf(L"STRID_ALREADY_SUBSCRIBE") : L"");
     buttons_.Show(GetContent(), record.reserved);
     HandlePosterImage();
 }

@@ -47,7 +47,6 @@ public:
     void CopyContext(const CCustomBaseBox& from);
 
     PlaySourceInfo GetSource(const std::wstring& title = {}) const;
-    const std::string& GetSourceGroup() const { return source_group_; }
     int GetSourceLocation() const { return source_location_; }
 
 protected:

@@ -8,10 +8,9 @@ bool CEmptyPageBox::CustomInit()
     ui::Button* refresh = nullptr;
     if (!BuildSkin(L"ctx/EmptyPageUI.xml", {{L"refresh", refresh}}))
         return false;
-    refresh->AttachClick([](ui::EventArgs*) {
+    WhenClicked(*refresh, [] {
         if (CMainInterface* main = GetMainInterface())
             main->RefreshCurrentPage();
-        return true;
     });
     return true;
 }

@@ -4,7 +4,6 @@
 
 #include "ZQClient/data/channel/ToAlbumStruct.h"
 #include "ZQClient/net/NetManager.h"
-#include "uikit/core/LangStrings.h"
 #include "utility/FileSystem.h"
 
 namespace {
@@ -16,12 +15,11 @@ constexpr int kBelowCards = 20;
 
 std::wstring DescribeProgress(const channel::FollowingDramaStruct& drama)
 {
-    const auto word = [](const wchar_t* id) { return ui::LangStrings::Instance()->GetText(id); };
     std::wstring text;
     if (drama.category != 0 && drama.episodeNo > 0)
-        text = word(L"STRID_EPISODE") + std::to_wstring(drama.episodeNo) + L"\n";
+        text = TextOf(L"STRID_EPISODE") + std::to_wstring(drama.episodeNo) + L"\n";
     const std::int64_t percent = drama.totalDuration > 0 ? drama.progress * std::int64_t{100} / drama.totalDuration : 0;
-    return text + word(L"STRID_WATCHED") + std::to_wstring(std::clamp<std::int64_t>(percent, 0, 100)) + L"%";
+    return text + TextOf(L"STRID_WATCHED") + std::to_wstring(std::clamp<std::int64_t>(percent, 0, 100)) + L"%";
 }
 
 } // namespace

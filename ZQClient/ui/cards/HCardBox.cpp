@@ -23,8 +23,8 @@ bool CHCardBox::CustomInit()
         return false;
     pages_.Attach(strip_, left, right, [this] { LoadShownPosters(); });
     more_text_->SetAttribute(L"fadeinoutxfromleft", L"true");
-    more->AttachMouseEnter(ToWeakCallback([this](ui::EventArgs*) { return ShowMoreText(true), true; }));
-    more->AttachMouseLeave(ToWeakCallback([this](ui::EventArgs*) { return ShowMoreText(is_more_open_), true; }));
+    When(*more, ui::EventType::MouseEnter, ToWeakCallback([this] { ShowMoreText(true); }));
+    When(*more, ui::EventType::MouseLeave, ToWeakCallback([this] { ShowMoreText(is_more_open_); }));
     more->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnMoreClick(); }));
     SetFixedHeight(398);
     return true;

@@ -107,7 +107,7 @@ bool CHistoryModuleAlbumBox::CustomInit()
         return false;
     AttachClick([this](ui::EventArgs*) { return ResumeOnClick(*this, record_, Resume::FromHistory); });
     WhenClicked(*delete_, [this] { OnDeleteClicked(); });
-    poster_->AttachMouseEnter([this](ui::EventArgs*) { return ShowDeleteButton(true), true; });
+    When(*poster_, ui::EventType::MouseEnter, [this] { ShowDeleteButton(true); });
     const auto on_leave = [this](ui::EventArgs* event) {
         const ui::Control* now_over = GetWindow()->FindControlAt(event->mouse_point);
         ShowDeleteButton(now_over != event->sender && (now_over == delete_ || now_over == poster_));

@@ -4,7 +4,6 @@
 
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/Window.h"
 #include "utility/String.h"
 
@@ -38,7 +37,7 @@ std::wstring MakeTagLine(const search::HotSearchItem& item, bool with_badges)
         for (const auto& [sort, badge] : item.cornerInfoList)
             add(s2ws(badge.name));
     add(s2ws(item.releaseTime));
-    add(ui::LangStrings::Instance()->GetText(item.category == 0 ? L"STRID_FILM" : L"STRID_TV_SHOW"));
+    add(TextOf(item.category == 0 ? L"STRID_FILM" : L"STRID_TV_SHOW"));
     for (const channel::TagStruct& tag : item.tagList)
         add(s2ws(tag.name));
     return line;
@@ -63,13 +62,12 @@ bool CHotSearchItemBox::CustomInit()
                                                 {L"detail_desc", introduction_}}))
         return false;
     SetSimpleMode();
-    simple_.title->AttachMouseHover([this](ui::EventArgs*) { return ShowDetail(), true; });
+    When(*simple_.title, ui::EventType::MouseHover, [this] { ShowDetail(); });
     // The line that makes way for the details is left too, but the mouse is still here then.
     for (ui::Control* face : std::initializer_list<ui::Control*>{simple_.title, detail_button_})
-        face->AttachMouseLeave([this](ui::EventArgs*) {
+        When(*face, ui::EventType::MouseLeave, [this] {
             if (!IsChild(GetWindow()->GetHoverControl()))
                 SetSimpleMode();
-            return true;
         });
     return true;
 }

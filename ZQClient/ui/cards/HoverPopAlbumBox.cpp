@@ -6,6 +6,7 @@
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/TextUtil.h"
@@ -66,8 +67,8 @@ bool CHoverPopAlbumBox::CustomInit()
                     {L"play", play_}},
                    CreatePart))
         return false;
-    poster_->AttachMouseEnter([this](ui::EventArgs*) { return OnPosterMouseEnter(), true; });
-    poster_->AttachMouseLeave([this](ui::EventArgs*) { return owner_.StopPreviewIfLeft(), true; });
+    When(*poster_, ui::EventType::MouseEnter, [this] { OnPosterMouseEnter(); });
+    When(*poster_, ui::EventType::MouseLeave, [this] { owner_.StopPreviewIfLeft(); });
     for (ui::Control* part : std::initializer_list<ui::Control*>{poster_, body, play_})
         part->AttachClick([this](ui::EventArgs*) { return close_(), OnClick(); });
     return true;

@@ -1,12 +1,8 @@
 #include "ZQClient/ui/cards/ModuleAlbumBox.h"
 
-#include <charconv>
-
-#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/EpisodeTexts.h"
-#include "utility/Client.h"
 #include "utility/FileSystem.h"
 
 namespace {
@@ -23,13 +19,6 @@ CModuleAlbumBox::CModuleAlbumBox()
 {
     SetCornerFont(L"system_bold_14");
     load_only_in_window_ = false;
-}
-
-std::uint64_t CModuleAlbumBox::ToAlbumNumber(const std::string& content_id)
-{
-    std::uint64_t number = 0;
-    std::from_chars(content_id.data(), content_id.data() + content_id.size(), number);
-    return number;
 }
 
 void CModuleAlbumBox::ShowEntry(const std::string& title, const std::string& cover_url, const AlbumExtraInfo& info)
@@ -79,10 +68,9 @@ bool CTickAlbumBox::BuildCard(const std::wstring& file)
         return false;
     AttachClick([this](ui::EventArgs*) { return select_->IsOwnVisible() ? (select_->Activate(), true) : Play(); });
     for (const ui::EventType change : {ui::EventType::Select, ui::EventType::Unselect})
-        select_->AttachEvent(change, [this](ui::EventArgs*) {
+        When(*select_, change, [this] {
             if (on_ticked)
                 on_ticked(IsTicked());
-            return true;
         });
     SetFixedWidth(kFirstSize.cx);
     SetFixedHeight(kFirstSize.cy);
@@ -108,18 +96,11 @@ void CTickAlbumBox::Tick()
 bool CTickAlbumBox::Resume(const std::string& content_id, int category, std::int64_t played_id,
                            std::uint64_t clicked_id)
 {
-    CPlayerInterface* player = GetPlayerInterface();
-    if (!player || category < 0)
-        return false;
-    const auto history = FindLocalHistoryOfContent(ToAlbumNumber(content_id));
-    const std::string uuid = utility::uuid::GenerateGUID();
     const std::wstring title = title_->GetText();
     const PlaySourceInfo source = GetSource(title);
-    if (history)
-        player->PlayFromHistory(content_id, category, history->contentEpisodeId, uuid, source, StartOf(*history),
-                                static_cast<float>(history->rate), history->definition);
-    else
-        player->PlayFromHistory(content_id, category, {}, uuid, source, 0, 1.0F, {});
+    const std::string uuid = category < 0 ? "" : StartFromHistory(source, content_id, category);
+    if (uuid.empty())
+        return false;
     pingback::SendVideoPlayClick(uuid, source.title, std::to_string(played_id), category, source);
     if (clicked_id != 0)
         ReportContentClick(*this, {clicked_id, category, title});

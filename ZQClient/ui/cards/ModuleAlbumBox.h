@@ -14,7 +14,6 @@ public:
     void SetItemSize(ui::CSize size) override;
 
 protected:
-    static std::uint64_t ToAlbumNumber(const std::string& content_id); // 0 for what is no number
     void ShowEntry(const std::string& title, const std::string& cover_url, const AlbumExtraInfo& info);
 
 private:

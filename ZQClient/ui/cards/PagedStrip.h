@@ -13,7 +13,6 @@ public:
     void Reset();  // for new cards
     void Update(); // the buttons, after cards or sizes have changed
 
-    int GetFirst() const { return first_; }
     int CountFitting() const; // whole cards on a page; 0 without cards
     bool TurnLeft();
     bool TurnRight();

@@ -1,5 +1,6 @@
 #include "ZQClient/ui/cards/SubscribeModuleBoxes.h"
 
+#include "ZQClient/data/json/Digits.h"
 #include "utility/String.h"
 
 namespace {
@@ -43,7 +44,7 @@ void CNotLaunchedSubscribeModuleBox::SetSubscribeAlbumData(const channel::Subscr
 {
     if (!IsBuilt())
         return;
-    content_ = {ToAlbumNumber(reminder.contentId), reminder.category, utility::string::s2ws(reminder.title)};
+    content_ = {data::LeadingNumber(reminder.contentId), reminder.category, utility::string::s2ws(reminder.title)};
     ShowEntry(reminder.title, reminder.coverHorizontalUrl,
               {.cornerInfoList = reminder.cornerInfoList, .category = reminder.category});
     desc_->SetTextId(L"STRID_SUBSCRIBE_ONLINE_DATE");
@@ -60,5 +61,5 @@ void CLaunchedSubscribeAlbumBox::SetSubScribeAlbumData(const channel::SubscribeA
 
 bool CLaunchedSubscribeAlbumBox::Play()
 {
-    return Resume(reminder_.contentId, reminder_.category, reminder_.id, ToAlbumNumber(reminder_.contentId));
+    return Resume(reminder_.contentId, reminder_.category, reminder_.id, data::LeadingNumber(reminder_.contentId));
 }

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "ZQClient/data/http/PictureLoader.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"
 #include "utility/String.h"
 
@@ -16,15 +15,12 @@ std::wstring CDownloadRowBox::FormatSize(std::int64_t bytes)
 
 std::wstring CDownloadRowBox::FormatEpisode(int number)
 {
-    const ui::LangStrings& texts = *ui::LangStrings::Instance();
-    return texts.GetText(L"STRID_DOWNLOAD_EPISODE_FORE") + std::to_wstring(number) +
-           texts.GetText(L"STRID_DOWNLOAD_EPISODE_BACK");
+    return TextOf(L"STRID_DOWNLOAD_EPISODE_FORE") + std::to_wstring(number) + TextOf(L"STRID_DOWNLOAD_EPISODE_BACK");
 }
 
 std::wstring CDownloadRowBox::FormatTitle(const channel::DownloadTask& task)
 {
-    return utility::string::s2ws(task.title) + ui::LangStrings::Instance()->GetText(L"STRID_DOWNLOAD_TITLE_GAP") +
-           FormatEpisode(task.sort);
+    return utility::string::s2ws(task.title) + TextOf(L"STRID_DOWNLOAD_TITLE_GAP") + FormatEpisode(task.sort);
 }
 
 bool CDownloadRowBox::BuildRow(const std::wstring& file, int height, std::initializer_list<SkinPart> parts)

@@ -11,7 +11,6 @@
 #include "ZQClient/ui/player/DanmuTracks.h"
 #include "ZQClient/ui/player/PlayerClick.h"
 #include "uikit/automation/UIAProvider.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"
 #include "utility/String.h"
 
@@ -101,58 +100,50 @@ bool CPlayerCtrlBox::Attach()
                           {L"definition_popup", definition_popup_}}))
         return false;
 
-    const auto on = [this](ui::Control* control, ui::EventType type, std::function<void(ui::EventArgs&)> act) {
-        control->AttachEvent(type, ToWeakCallback([act = std::move(act)](ui::EventArgs* event) {
-                                 act(*event);
-                                 return true;
-                             }));
-    };
-    const auto on_click = [&on](ui::Control* control, const std::function<void()>& act) {
-        on(control, ui::EventType::Click, [act](ui::EventArgs&) { act(); });
-    };
-    on(seek_bar_, ui::EventType::ValueChange, [this](ui::EventArgs&) { OnSeekBar(!seek_bar_->IsDragged()); });
-    on(seek_bar_, ui::EventType::MouseMove, [this](ui::EventArgs& event) { ShowSeekTime(event.mouse_point); });
-    on(seek_bar_, ui::EventType::MouseLeave, [this](ui::EventArgs&) { seek_time_->SetVisible(false); });
-    on_click(play_, [] {
+    When(*seek_bar_, ui::EventType::ValueChange, [this] { OnSeekBar(!seek_bar_->IsDragged()); });
+    seek_bar_->AttachEvent(ui::EventType::MouseMove,
+                           [this](ui::EventArgs* event) { return ShowSeekTime(event->mouse_point), true; });
+    When(*seek_bar_, ui::EventType::MouseLeave, [this] { seek_time_->SetVisible(false); });
+    WhenClicked(*play_, [] {
         CPlayerInterface* player = GetPlayerInterface();
         SendBarClick(player && IsRunning(player->GetPlayState()) ? "暂停" : "播放");
         TogglePlay();
     });
-    on_click(next_, [] {
+    WhenClicked(*next_, [] {
         SendBarClick("下一集");
         if (CPlayerInterface* player = GetPlayerInterface())
             player->PlayNext();
     });
-    on_click(volume_, [] {
+    WhenClicked(*volume_, [] {
         SendBarClick("静音");
         if (CPlayerInterface* player = GetPlayerInterface())
             player->SetMute(!player->IsMute());
     });
-    on(volume_, ui::EventType::MouseEnter, [this](ui::EventArgs&) {
+    When(*volume_, ui::EventType::MouseEnter, [this] {
         if (open_popup_ != volume_popup_)
             TogglePopup(*volume_popup_, *volume_);
     });
-    on(volume_slider_, ui::EventType::ValueChange, [this](ui::EventArgs&) {
+    When(*volume_slider_, ui::EventType::ValueChange, [this] {
         if (CPlayerInterface* player = GetPlayerInterface())
             player->SetVolume(static_cast<int>(std::lround(volume_slider_->GetValue())));
     });
-    on_click(danmu_, StepDanmuSwitch);
-    on_click(subtitle_, [this] {
+    WhenClicked(*danmu_, StepDanmuSwitch);
+    WhenClicked(*subtitle_, [this] {
         SendBarClick("字幕");
         FillSubtitles();
         TogglePopup(*subtitle_popup_, *subtitle_);
     });
-    on_click(speed_, [this] {
+    WhenClicked(*speed_, [this] {
         SendBarClick("倍速");
         FillSpeeds();
         TogglePopup(*speed_popup_, *speed_);
     });
-    on_click(definition_, [this] {
+    WhenClicked(*definition_, [this] {
         SendBarClick("清晰度");
         FillDefinitions();
         TogglePopup(*definition_popup_, *definition_);
     });
-    on_click(full_screen_, [] {
+    WhenClicked(*full_screen_, [] {
         CPlayerInterface* player = GetPlayerInterface();
         SendBarClick(player && player->IsFullScreen() ? "退出全屏" : "全屏");
         ToggleFullScreen();
@@ -169,18 +160,13 @@ bool CPlayerCtrlBox::Attach()
 // A listener only looks: the player tells its changes from within its own steps.
 void CPlayerCtrlBox::ListenToPlayer()
 {
-    const auto listen = [this](EventId channel, std::function<void(std::intptr_t)> hear) {
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([hear = std::move(hear)](void* value) {
-                                              hear(CEventBus::Number(value));
-                                              return true;
-                                          }));
-    };
-    listen(EVENT_ID_PLAYER_STATE_CHANGED, [this](std::intptr_t state) { ShowPlayState(static_cast<int>(state)); });
-    listen(EVENT_ID_PLAY_SPEED_CHANGED,
-           [this](std::intptr_t value) { ShowSpeed(static_cast<float>(value & 0xFFFF) / 100); });
-    listen(EVENT_ID_PLAY_STARTED, [this](std::intptr_t) { ShowDefinition(); });
-    listen(EVENT_ID_DANMU_SWITCH_CHANGED, [this](std::intptr_t) { ShowDanmuSwitch(); });
-    listen(EVENT_ID_SUBTITLES_CHANGED, [this](std::intptr_t) {
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED,
+                  [this](void* state) { ShowPlayState(static_cast<int>(CEventBus::Number(state))); });
+    WhenAnnounced(*this, EVENT_ID_PLAY_SPEED_CHANGED,
+                  [this](void* value) { ShowSpeed(static_cast<float>(CEventBus::Number(value) & 0xFFFF) / 100); });
+    WhenAnnounced(*this, EVENT_ID_PLAY_STARTED, [this] { ShowDefinition(); });
+    WhenAnnounced(*this, EVENT_ID_DANMU_SWITCH_CHANGED, [this] { ShowDanmuSwitch(); });
+    WhenAnnounced(*this, EVENT_ID_SUBTITLES_CHANGED, [this] {
         CPlayerInterface* player = GetPlayerInterface();
         ShowSubtitleButton(player && !player->GetPlayerSubtitleList().empty());
     });
@@ -398,11 +384,10 @@ void CPlayerCtrlBox::AddChoice(ui::Box& list, const std::wstring& text, bool is_
         choice->Add(mark);
         mark->ApplyClass(for_members ? L"player_choice_vip" : L"player_choice_mark");
     }
-    choice->AttachClick(ToWeakCallback([this, choose = std::move(choose)](ui::EventArgs*) {
+    WhenClicked(*choice, ToWeakCallback([this, choose = std::move(choose)] {
         const auto act = choose; // closing may end this handler's owner
         ClosePopup();
         act();
-        return true;
     }));
 }
 
@@ -413,7 +398,7 @@ void CPlayerCtrlBox::FillSubtitles()
     if (!player)
         return;
     const bool is_off = player->GetSubtitleMode() == SUBTITLE_OFF;
-    AddChoice(*subtitle_popup_, ui::LangStrings::Instance()->GetText(L"STRID_OFF"), is_off, [player] {
+    AddChoice(*subtitle_popup_, TextOf(L"STRID_OFF"), is_off, [player] {
         player->SetSubtitleLanguage({}, SUBTITLE_OFF);
         player->SetSubtitleOn(false);
     });

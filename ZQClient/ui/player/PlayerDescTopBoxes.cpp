@@ -1,9 +1,8 @@
 #include "ZQClient/ui/player/PlayerDescTopBoxes.h"
 
-#include <cmath>
-
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "utility/String.h"
 
 namespace {
@@ -20,10 +19,7 @@ std::wstring FormatYearAndTags(const channel::DramaDetailStruct& detail)
 
 std::wstring FormatScoreId(float score)
 {
-    if (score <= 0)
-        return {};
-    const long tenths = std::lround(score * 10);
-    return std::to_wstring(tenths / 10) + L'.' + std::to_wstring(tenths % 10) + L"[STRID_ALBUM_SCORE]";
+    return score > 0 ? FormatScore(score) + L"[STRID_ALBUM_SCORE]" : L"";
 }
 
 bool CPlayerShortDescTopBox::BuildHead(const std::wstring& file, std::initializer_list<SkinPart> more)

@@ -1,5 +1,6 @@
 #include "ZQClient/ui/windows/FieldBox.h"
 
+#include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
 #include "uikit/core/Window.h"
 
@@ -24,7 +25,7 @@ void CFieldBox::DoInit()
             continue;
         edit->AttachEvent(ui::EventType::SetFocus, on_focus);
         edit->AttachEvent(ui::EventType::KillFocus, on_focus);
-        edit->AttachEvent(ui::EventType::TextChange, [this](ui::EventArgs*) { return ClearError(), true; });
+        When(*edit, ui::EventType::TextChange, [this] { ClearError(); });
     }
 }
 

@@ -1,5 +1,6 @@
 #include "ZQClient/ui/windows/LoadingToastWindow.h"
 
+#include "ZQClient/ui/windows/Skin.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Button.h"
 
@@ -21,7 +22,7 @@ void CLoadingToastWindow::InitWindow()
     auto* tip = GetRoot()->FindSubControl<ui::Label>(L"tip");
     if (!close || !tip)
         return;
-    close->AttachClick([this](ui::EventArgs*) { return CloseByViewer(), true; });
+    WhenClicked(*close, [this] { CloseByViewer(); });
     close->SetFadeVisible(closable_);
     tip->SetTextId(text_id_);
     tip->SetFadeVisible(!text_id_.empty());

@@ -1,6 +1,7 @@
 #include "ZQClient/ui/windows/MessageBoxWindow.h"
 
 #include "ZQClient/core/ModalParentWindow.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Button.h"
@@ -65,8 +66,8 @@ void CMessageBoxWindow::InitWindow()
         ok->SetTextId(ok_text_);
     if (!cancel_text_.empty())
         cancel->SetTextId(cancel_text_);
-    ok->AttachClick([this](ui::EventArgs*) { return End(0), true; });
-    cancel->AttachClick([this](ui::EventArgs*) { return End(1), true; });
+    WhenClicked(*ok, [this] { End(0); });
+    WhenClicked(*cancel, [this] { End(1); });
     cancel->SetFadeVisible(type_ != OkOnly);
 
     label->SetTextId(text_);

@@ -1,5 +1,7 @@
 #include "ZQClient/ui/windows/Skin.h"
 
+#include "uikit/core/LangStrings.h"
+
 bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts)
 {
     bool complete = true;
@@ -8,9 +10,19 @@ bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts)
     return complete;
 }
 
+std::wstring TextOf(const std::wstring& text_id)
+{
+    return ui::LangStrings::Instance()->GetText(text_id);
+}
+
+void When(ui::Control& control, ui::EventType type, std::function<void()> action)
+{
+    control.AttachEvent(type, [action = std::move(action)](ui::EventArgs*) { return action(), true; });
+}
+
 void WhenClicked(ui::Control& control, std::function<void()> action)
 {
-    control.AttachEvent(ui::EventType::Click, [action = std::move(action)](ui::EventArgs*) { return action(), true; });
+    When(control, ui::EventType::Click, std::move(action));
 }
 
 bool WhenClicked(ui::Box* skin, const wchar_t* name, std::function<void()> action)

@@ -30,6 +30,10 @@ struct SkinPart {
 // Looks for all of them, so that the log names everything that is missing.
 bool FindParts(ui::Box* skin, const std::vector<SkinPart>& parts);
 
-// What a click on the control does. For a name: false, with a line in the log, when the layout has no such control.
+std::wstring TextOf(const std::wstring& text_id); // in the language of the interface
+
+// What an event of the control does; the handlers after it run too.
+void When(ui::Control& control, ui::EventType type, std::function<void()> action);
+// The same for a click. For a name: false, with a line in the log, when the layout has no such control.
 void WhenClicked(ui::Control& control, std::function<void()> action);
 bool WhenClicked(ui::Box* skin, const wchar_t* name, std::function<void()> action);

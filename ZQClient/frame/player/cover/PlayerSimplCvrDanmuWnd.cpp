@@ -18,17 +18,12 @@ std::vector<SkinPart> CPlayerSimplCvrDanmuWnd::GetParts()
 void CPlayerSimplCvrDanmuWnd::AttachHandlers()
 {
     CPlayerSimplCvrWndPlayCtrl::AttachHandlers();
-    const auto listen = [this](EventId channel, std::function<void(std::intptr_t)> hear) {
-        CEventBus::Instance().AddListener(channel, ToWeakCallback([hear = std::move(hear)](void* value) {
-                                              hear(CEventBus::Number(value));
-                                              return true;
-                                          }));
-    };
-    listen(EVENT_ID_PLAYER_STATE_CHANGED,
-           [this](std::intptr_t state) { danmu_->SetPlaying(state == PLAY_STATE_PLAYING); });
-    listen(EVENT_ID_PLAY_SPEED_CHANGED,
-           [this](std::intptr_t value) { danmu_->SetRate(static_cast<float>(value & 0xFFFF) / 100); });
-    listen(EVENT_ID_DANMU_SWITCH_CHANGED, [this](std::intptr_t) {
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED,
+                  [this](void* state) { danmu_->SetPlaying(CEventBus::Number(state) == PLAY_STATE_PLAYING); });
+    WhenAnnounced(*this, EVENT_ID_PLAY_SPEED_CHANGED, [this](void* value) {
+        danmu_->SetRate(static_cast<float>(CEventBus::Number(value) & 0xFFFF) / 100);
+    });
+    WhenAnnounced(*this, EVENT_ID_DANMU_SWITCH_CHANGED, [this] {
         danmu_->Clear();
         RequestDanmu();
     });

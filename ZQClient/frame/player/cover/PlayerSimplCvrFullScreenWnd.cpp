@@ -13,7 +13,7 @@ std::vector<SkinPart> CPlayerSimplCvrFullScreenWnd::GetParts()
 void CPlayerSimplCvrFullScreenWnd::AttachHandlers()
 {
     CPlayerSimplCvrNormalWnd::AttachHandlers();
-    AttachClick(episodes_, [this] {
+    WhenClicked(*episodes_, [this] {
         if (CPlayerInterface* player = GetPlayerInterface())
             player->ShowSidebar(!is_sidebar_shown_);
     });

@@ -18,7 +18,7 @@ void CPlayerSimplCvrNormalWnd::AttachHandlers()
     for (ui::Button* button : {small_window_, minimize_, close_})
         SendToPlayer(button);
     for (const bool show : {true, false})
-        AttachClick(show ? show_sidebar_ : hide_sidebar_, [show] {
+        WhenClicked(show ? *show_sidebar_ : *hide_sidebar_, [show] {
             if (CPlayerInterface* player = GetPlayerInterface())
                 player->ShowSidebar(show);
         });

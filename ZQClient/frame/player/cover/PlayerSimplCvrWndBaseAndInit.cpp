@@ -60,23 +60,13 @@ void CPlayerSimplCvrWndBaseAndInit::AttachHandlers()
         SendToPlayer(button);
     if (ui::Control* play = FindControl(L"play_ctrl")) // a click on either does the same
         picture_->GetUIAProvider()->SetLabelledBy(*play);
-    picture_->AttachClick(ToWeakCallback([this](ui::EventArgs*) {
+    WhenClicked(*picture_, [this] {
         ui::TimerQueue::Instance()->AddTimer(click_.GetWeakFlag(), CPlayerCtrlBox::TogglePlay, kDoubleClickMs);
-        return true;
-    }));
-    picture_->AttachEvent(ui::EventType::DoubleClick, ToWeakCallback([this](ui::EventArgs*) {
-                              click_.Cancel();
-                              CPlayerCtrlBox::ToggleFullScreen();
-                              return true;
-                          }));
-}
-
-void CPlayerSimplCvrWndBaseAndInit::AttachClick(ui::Control* control, std::function<void()> act)
-{
-    control->AttachClick(ToWeakCallback([act = std::move(act)](ui::EventArgs*) {
-        act();
-        return true;
-    }));
+    });
+    When(*picture_, ui::EventType::DoubleClick, [this] {
+        click_.Cancel();
+        CPlayerCtrlBox::ToggleFullScreen();
+    });
 }
 
 void CPlayerSimplCvrWndBaseAndInit::SendToPlayer(ui::Control* button)

@@ -51,8 +51,7 @@ protected:
     virtual bool MustKeepBars() const { return false; }
     virtual void OnMouseMoved() {}
 
-    void WakeBars(); // shows them for three seconds more
-    void AttachClick(ui::Control* control, std::function<void()> act);
+    void WakeBars();                        // shows them for three seconds more
     void SendToPlayer(ui::Control* button); // its clicks are the player window's own
 
     bool is_complete_ = false;

@@ -41,19 +41,17 @@ void CPlayerSimplCvrWndPlayCtrl::AttachHandlers()
 {
     is_complete_ = controls_->Attach() && skip_tip_->Attach();
     CPlayerSimplCvrWndBaseAndInit::AttachHandlers();
-    AttachClick(vip_tip_open_, [] {
+    WhenClicked(*vip_tip_open_, [] {
         if (CPlayerInterface* player = GetPlayerInterface())
             player->OpenVipPayWindow("播放器赠送提示");
     });
-    AttachClick(vip_tip_close_, [this] {
+    WhenClicked(*vip_tip_close_, [this] {
         HideTipAnimated();
         if (CPlayerInterface* player = GetPlayerInterface())
             player->ClearFavorableVipGoods();
     });
-    CEventBus::Instance().AddListener(EVENT_ID_PLAYER_STATE_CHANGED, ToWeakCallback([this](void* state) {
-                                          OnPlayStateChanged(static_cast<int>(CEventBus::Number(state)));
-                                          return true;
-                                      }));
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED,
+                  [this](void* state) { OnPlayStateChanged(static_cast<int>(CEventBus::Number(state))); });
 }
 
 void CPlayerSimplCvrWndPlayCtrl::UpdateMode()

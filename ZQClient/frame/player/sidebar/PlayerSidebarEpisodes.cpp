@@ -9,9 +9,9 @@
 #include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "ZQClient/ui/player/PlayerDescTopBoxes.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/TabBox.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/render/RenderContext.h"
 #include "utility/Client.h"
 #include "utility/String.h"
@@ -156,7 +156,7 @@ void CPlayerSidebarWindow::StyleEpisode(const EpisodesBtnUserData& data)
     const std::wstring mark = is_marked ? L"file='player/vip_episode_corner.png' dest='28,0,51,12'" : L"";
     for (ui::Button* button : {data.selectorButton, data.allButton}) {
         button->SetText(is_playing ? L"" : number);
-        button->SetToolTipText(is_playing ? ui::LangStrings::Instance()->GetText(L"STRID_EPISODE") + number : L"");
+        button->SetToolTipText(is_playing ? TextOf(L"STRID_EPISODE") + number : L"");
         button->SetStateImage(ui::kNormal, is_playing ? L"player/icon/selector_playing_item_normal.png"
                                                       : L"player/selector_item_normal@2x.png");
         button->SetStateImage(ui::kHot, is_playing ? L"player/icon/selector_playing_item_normal.png"
@@ -184,10 +184,7 @@ void CPlayerSidebarWindow::AddEpisodesTab(int page, int first, int last)
     row->Add(tab);
     tab->ApplyClass(L"episodes_tab");
     tab->SetFixedWidth(width);
-    tab->AttachEvent(ui::EventType::Select, ToWeakCallback([this, page](ui::EventArgs*) {
-                         SelectEpisodesPage(page);
-                         return true;
-                     }));
+    When(*tab, ui::EventType::Select, ToWeakCallback([this, page] { SelectEpisodesPage(page); }));
 }
 
 void CPlayerSidebarWindow::SelectEpisodesPage(int page)

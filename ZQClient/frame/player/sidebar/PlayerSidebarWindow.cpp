@@ -1,10 +1,9 @@
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 
-#include <charconv>
-
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "ZQClient/ui/player/PlayerDescTopBoxes.h"
@@ -14,7 +13,6 @@
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/ScrollBar.h"
 #include "uikit/controls/TabBox.h"
-#include "uikit/core/LangStrings.h"
 #include "uikit/core/UiResources.h"
 #include "utility/String.h"
 
@@ -26,13 +24,6 @@ constexpr int kSeriesCategory = 1;
 bool IsComing(const channel::DramaDetailStruct& detail)
 {
     return detail.category == kSeriesCategory && detail.updateInfo.updateStatus == COMING_SOON;
-}
-
-std::uint64_t ToNumber(const std::string& text)
-{
-    std::uint64_t number = 0;
-    std::from_chars(text.data(), text.data() + text.size(), number);
-    return number;
 }
 
 } // namespace
@@ -108,46 +99,36 @@ void CPlayerSidebarWindow::InitWindow()
         AttachHandlers();
 }
 
-void CPlayerSidebarWindow::AttachClick(ui::Control* control, std::function<void()> act)
-{
-    if (control)
-        control->AttachClick(ToWeakCallback([act = std::move(act)](ui::EventArgs*) {
-            act();
-            return true;
-        }));
-}
-
 void CPlayerSidebarWindow::AttachHandlers()
 {
     ShowVipBoxes(!IsViewerVip());
-    AttachClick(download_, [this] { OnDownloadClick(); });
-    AttachClick(selector_vip_, [this] { OnVipClick(); });
-    AttachClick(trailer_vip_, [this] { OnVipClick(); });
-    AttachClick(short_desc_close_, [this] { SetPanel(is_selector_mode_ ? PANEL_SELECTOR : PANEL_TRAILER); });
+    WhenClicked(*download_, [this] { OnDownloadClick(); });
+    WhenClicked(*selector_vip_, [this] { OnVipClick(); });
+    WhenClicked(*trailer_vip_, [this] { OnVipClick(); });
+    WhenClicked(*short_desc_close_, [this] { SetPanel(is_selector_mode_ ? PANEL_SELECTOR : PANEL_TRAILER); });
     for (CPlayerSelectorTopBox* top : {selector_top_, trailer_top_})
         if (top)
-            AttachClick(top->FindSubControl(L"selector_top_short_desc_btn"), [this] { SetPanel(PANEL_SHORT_DESC); });
-    AttachClick(trailer_short_desc_, [this] { SetPanel(PANEL_SHORT_DESC); });
-    AttachClick(show_all_episodes_, [this] {
+            WhenClicked(top, L"selector_top_short_desc_btn", [this] { SetPanel(PANEL_SHORT_DESC); });
+    WhenClicked(*trailer_short_desc_, [this] { SetPanel(PANEL_SHORT_DESC); });
+    WhenClicked(*show_all_episodes_, [this] {
         all_episodes_->SetVisible(true);
         ScrollToPlayingEpisode();
     });
-    AttachClick(all_episodes_close_, [this] { all_episodes_->SetVisible(false); });
-    AttachClick(tabs_left_, [this] { TurnTabs(-1); });
-    AttachClick(tabs_right_, [this] { TurnTabs(1); });
-    AttachClick(selector_albums_.show_all_relation, [this] { ShowMoreSeries(); });
-    AttachClick(trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
-    AttachClick(more_series_close_, [this] { more_series_->SetVisible(false); });
+    WhenClicked(*all_episodes_close_, [this] { all_episodes_->SetVisible(false); });
+    WhenClicked(*tabs_left_, [this] { TurnTabs(-1); });
+    WhenClicked(*tabs_right_, [this] { TurnTabs(1); });
+    WhenClicked(*selector_albums_.show_all_relation, [this] { ShowMoreSeries(); });
+    WhenClicked(*trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
+    WhenClicked(*more_series_close_, [this] { more_series_->SetVisible(false); });
     subscribe_buttons_.Attach(subscribe_, unsubscribe_);
     // The hearts are those of who is signed in, and hidden while nobody is.
-    const auto refresh_hearts = ToWeakCallback([this](void*) {
+    const auto refresh_hearts = [this] {
         for (BaseCollectCheckBox* collect : {selector_collect_, trailer_collect_})
-            if (collect && collect->IsOwnVisible() != (GetLoginInterface() && GetLoginInterface()->IsLoggedIn()))
+            if (collect && collect->IsOwnVisible() != IsViewerSignedIn())
                 collect->RefreshCollectState();
-        return true;
-    });
+    };
     for (const EventId event : {EVENT_ID_LOGIN_SUCCEEDED, EVENT_ID_LOGIN_STATE_CHANGED})
-        CEventBus::Instance().AddListener(event, refresh_hearts);
+        WhenAnnounced(*this, event, refresh_hearts);
     if (ui::ScrollBar* bar = episode_list_->GetVerticalScrollBar())
         bar->SetMouseEnabled(false);
     // A click on a card may end in new details, which replace the card.
@@ -250,9 +231,9 @@ bool CPlayerSidebarWindow::LoadTrailer()
     trailer_tags_->SetText({});
     if (trailer_top_)
         trailer_top_->SetAlbumData(drama_detail_);
-    subscribers_->SetText(utility::string::s2ws(drama_detail_.reserveNum) + L" " +
-                          ui::LangStrings::Instance()->GetText(L"STRID_ALREADY_SUBSCRIBE"));
-    subscribe_buttons_.Show({ToNumber(drama_detail_.id), drama_detail_.category, {}}, drama_detail_.reserved);
+    subscribers_->SetText(utility::string::s2ws(drama_detail_.reserveNum) + L" " + TextOf(L"STRID_ALREADY_SUBSCRIBE"));
+    subscribe_buttons_.Show({data::LeadingNumber(drama_detail_.id), drama_detail_.category, {}},
+                            drama_detail_.reserved);
     if (drama_detail_.episodeVo.empty())
         return false;
     LoadRelations(trailer_albums_, 169, 217);
@@ -282,10 +263,9 @@ void CPlayerSidebarWindow::OnDownloadClick()
     CPlayerInterface* player = GetPlayerInterface();
     if (!player)
         return;
-    CLoginInterface* login = GetLoginInterface();
-    if (!login || !login->IsLoggedIn())
+    if (!IsViewerSignedIn())
         player->ShowLogin();
-    else if (!login->IsVip())
+    else if (!IsViewerVip())
         player->OpenVipPayWindow("下载");
     else
         player->OpenDownloadWindow();

@@ -59,7 +59,6 @@ private:
 
     std::vector<SkinPart> GetParts();
     void AttachHandlers();
-    void AttachClick(ui::Control* control, std::function<void()> act);
     void OnDownloadClick();
     void OnVipClick();
     bool LoadTrailer();

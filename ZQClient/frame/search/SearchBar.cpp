@@ -13,6 +13,7 @@
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/WorkerThreads.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/RichEdit.h"
 #include "utility/String.h"
 
@@ -56,6 +57,7 @@ void ReportAnswer(const std::wstring& keyword, int source)
 CSearchBar::CSearchBar(ui::Control& frame, ui::RichEdit& edit, ui::Control& button, std::function<void()> show_page)
     : frame_(frame), edit_(edit), show_page_(std::move(show_page))
 {
+    edit.GetUIAProvider()->SetLabelledBy(button); // its hint is a title
     using ui::EventType;
     const auto on = [this](ui::Control& control, EventType type, auto handler) {
         control.AttachEvent(type, ToWeakCallback([handler](ui::EventArgs*) { return handler(), true; }));

@@ -102,19 +102,14 @@ Catalogue::Catalogue(const std::filesystem::path& data)
     accounts_ = json::parse(ReadWhole(data / "accounts.json")).as_array();
 
     const json::value plan = json::parse(ReadWhole(data / "channels.json"));
-    const auto isOpen = [](const json::object& object) { return object.at("open").as_bool(); };
     const json::object& rows = plan.at("rows").as_object();
     for (const json::value& value : plan.at("channels").as_array()) {
         const json::object& object = value.as_object();
-        if (!isOpen(object))
-            continue;
         Channel channel{Int(object, "id"), ReadWords(object.at("name")), Text(object, "type"), Text(object, "kind")};
         for (const std::string& key : Texts(object, "banner"))
             channel.banner.push_back(Find(key));
-        for (const std::string& key : Texts(object, "rows")) {
-            if (const json::object& row = rows.at(key).as_object(); isOpen(row))
-                channel.rows.push_back(FillRow(key, row, channel.kind));
-        }
+        for (const std::string& key : Texts(object, "rows"))
+            channel.rows.push_back(FillRow(key, rows.at(key).as_object(), channel.kind));
         channels_.push_back(std::move(channel));
     }
     for (const json::value& value : plan.at("collections").as_array()) {

@@ -83,7 +83,6 @@ public:
     const Title* Find(long long id) const;
     const Title* Find(std::string_view key) const;
 
-    // The channels that clients are told about: those whose "open" is true.
     const std::vector<Channel>& Channels() const { return channels_; }
     const std::vector<Collection>& Collections() const { return collections_; }
 

@@ -2,6 +2,7 @@
 
 #include "ZQClient/ui/windows/CountDown.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
+#include "ZQClient/ui/windows/DropDownWindow.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/shell/Shell.h"
 #include "tests/support/ClientThreads.h"
@@ -115,6 +116,24 @@ TEST_CASE("A dialog over a window that is gone is cancelled, and Esc answers a q
             shell.owner, {L"STRID_CONFIRM_LOGOUT"}, [&] { answer += "yes"; }, [&] { answer += "no"; });
         Soon(500, [] { platform::PostMessage(platform::GetFocus(), WM_KEYDOWN, VK_ESCAPE, 0); });
         CHECK(desktop::WaitUntil([&] { return answer == "no" && IsFree(shell.owner); }));
+    });
+}
+
+TEST_CASE("A drop-down takes the place of the one before it")
+{
+    OnUi([](const Shell& shell) {
+        struct DropDown : CDropDownWindow {
+            DropDown() { linger_ = 60000; }
+            std::wstring GetSkinFile() const override { return L"NothingUI.xml"; }
+            std::wstring GetWindowClassName() const override { return L"DropDown"; }
+        };
+        const ui::Control& button = *WindowFromHandle(shell.owner)->GetRoot();
+        auto* first = new DropDown;
+        auto* second = new DropDown;
+        CHECK(first->ShowUnder(button));
+        CHECK(second->ShowUnder(button));
+        CHECK_FALSE(first->IsShown());
+        CHECK(second->IsShown());
     });
 }
 

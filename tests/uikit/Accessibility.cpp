@@ -89,6 +89,9 @@ TEST_CASE("A screen reader finds the controls of a window and works them")
     CHECK(slider.SetValue(75));
     CHECK(Soon([&] { return slider.Value() == 75; }));
 
+    CHECK(reader.Find("fields").Press());
+    CHECK(reader.Find("edit_empty").Description() == "E-mail"); // its hint
+
     CHECK(reader.Find("lists").Press());
     Element list = reader.Find("list");
     REQUIRE(list);

@@ -2,6 +2,8 @@
 
 #include "Canvas.h"
 #include "LayoutWindow.h"
+#include "uikit/controls/EditLayout.h"
+#include "uikit/render/Font.h"
 #include "uikit/render/Image.h"
 
 using namespace ui;
@@ -45,4 +47,18 @@ TEST_CASE("Mirrored artwork is taken where there is some")
     CHECK(width(L"back.svg") == 20);
     CHECK(width(L"back.png") == 20);
     CHECK(width(L"play.png") == 10);
+}
+
+TEST_CASE("In a field a number runs from the left, and Arabic from the right")
+{
+    const Toolkit toolkit(L"ar");
+    UiResources::AddFont(L"font", L"system", 14, false, false, false, false, true);
+    const auto runs_from_the_left = [](const std::wstring& text) {
+        const CharFormat format{UiResources::GetFontHandle(L"font")};
+        const EditLayout layout({text, format}, {format});
+        return layout.CaretAt({-5, 5}).position == 0;
+    };
+    CHECK(runs_from_the_left(L"+351"));
+    CHECK(runs_from_the_left(L"912 555 018"));
+    CHECK_FALSE(runs_from_the_left(L"ليل 2"));
 }

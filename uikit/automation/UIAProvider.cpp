@@ -45,6 +45,8 @@ std::wstring FindWords(Control* control)
     std::wstring words = control->GetToolTipText();
     if (words.empty())
         With<LabelTemplate>(control, [&words](auto& label) { words = label.GetText(); });
+    if (const auto* edit = dynamic_cast<const RichEdit*>(control); edit && words.empty())
+        words = edit->GetPromptText();
     if (const auto* box = dynamic_cast<const Box*>(control))
         for (auto item = box->GetItems().begin(); words.empty() && item != box->GetItems().end(); ++item)
             words = FindWords(*item);
@@ -394,7 +396,8 @@ public:
     // A name from a layout tells a listener little, so whatever can be worked also says its words.
     std::wstring GetDescription() const override
     {
-        if (!Has(kUIAInvoke) && !Has(kUIAToggle) && !Has(kUIARangeValue))
+        const bool is_edit = provider_.GetControlType() == UIAControlType::Edit;
+        if (!is_edit && !Has(kUIAInvoke) && !Has(kUIAToggle) && !Has(kUIARangeValue))
             return provider_.GetHelpText();
         const std::wstring words = provider_.GetWords();
         return words == GetName() ? provider_.GetHelpText() : words;

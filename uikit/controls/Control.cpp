@@ -755,11 +755,6 @@ void Control::SetStateColor(int state, const std::wstring& color)
     Invalidate();
 }
 
-std::wstring Control::GetStateColor(int state) const
-{
-    return state_colors_ ? (*state_colors_)[state] : std::wstring();
-}
-
 std::wstring Control::GetBkImage() const
 {
     return bk_image_ ? bk_image_->params.image_string : std::wstring();

@@ -159,7 +159,6 @@ public:
     void SetHasBkColor(bool value) { ChangeLook(has_bk_color_, value); }
     bool IsHasBkColor() const { return has_bk_color_; }
     void SetForeColor(const std::wstring& color) { ChangeLook(fore_color_, color); }
-    const std::wstring& GetBorderColor() const { return border_color_; }
     void SetBorderColor(const std::wstring& color) { ChangeLook(border_color_, color); }
     void SetCircleOutline(bool value) { ChangeLook(circle_outline_, value); }
     void SetOutlineSize(int size) { ChangeLook(outline_size_, size); }
@@ -177,7 +176,6 @@ public:
     void SetBorderRound(CSize ellipse);
     void SetBoxShadow(const std::wstring& shadow);
     void SetStateColor(int state, const std::wstring& color);
-    std::wstring GetStateColor(int state) const;
     std::wstring GetBkImage() const;
     void SetBkImage(const std::wstring& image);
     void SetLoadingImage(const std::wstring& image);
@@ -189,7 +187,6 @@ public:
     int GetHotAlpha() const { return hot_alpha_; }
     void SetHotAlpha(int alpha) { ChangeLook(hot_alpha_, alpha); }
     void PrivateSetHotAlpha(int alpha) { hot_alpha_ = alpha; }
-    int GetHotScaleProgress() const { return hot_scale_progress_; }
     void SetHotScaleProgress(int progress) { ChangeLook(hot_scale_progress_, progress); }
     void PrivateSetHotScaleProgress(int progress) { hot_scale_progress_ = progress; }
     void SetHotImageMaxScale(int percent) { ChangeLook(hot_image_max_scale_, percent); }
@@ -215,7 +212,6 @@ public:
     bool GetImage(Image& image, int width = 0, int height = 0);
     // The control's own surface; also measures text without a window.
     IRenderContext& GetRenderContext();
-    const UiRect& GetPaintRect() const { return paint_rect_; }
 
     // Pictures of controls far out of view are given back, and taken from the cache when they come near.
     virtual void LoadImageCache();

@@ -19,10 +19,25 @@ void SetColor(cairo_t* cairo, std::uint32_t color)
                           (color >> 24) / 255.0);
 }
 
+// A number has no letter that gives it a direction, and is read from the left in every language: "+351".
+PangoContext* ContextFor(const std::wstring& text)
+{
+    PangoContext* const usual = GetTextContext();
+    if (!UiResources::IsRightToLeft() || text.empty() || text.find_first_not_of(L"+- 0123456789") != std::wstring::npos)
+        return usual;
+    static PangoContext* const from_the_left = [usual] {
+        PangoContext* made = pango_font_map_create_context(pango_context_get_font_map(usual));
+        pango_cairo_context_set_font_options(made, pango_cairo_context_get_font_options(usual));
+        pango_cairo_context_set_resolution(made, pango_cairo_context_get_resolution(usual));
+        return made;
+    }();
+    return from_the_left;
+}
+
 } // namespace
 
 EditLayout::EditLayout(const StyledText& text, const Style& style)
-    : layout_(pango_layout_new(GetTextContext())), wrap_width_(style.wrap_width)
+    : layout_(pango_layout_new(style.mask ? GetTextContext() : ContextFor(text.text))), wrap_width_(style.wrap_width)
 {
     pango_layout_set_font_description(layout_.get(), style.format.font->GetDescription());
     if (wrap_width_ > 0) {

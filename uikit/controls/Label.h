@@ -36,9 +36,7 @@ public:
     const std::wstring& GetFont() const { return font_; }
     virtual void SetFont(const std::wstring& id);
     std::uint32_t GetTextFormat() const { return format_; } // DT_ flags
-    void SetTextFormat(std::uint32_t format) { format_ = format; }
     float GetLineSpacing() const { return line_spacing_; }
-    bool IsSingleLine() const { return single_line_; }
     void SetSingleLine(bool value) { this->ChangeLook(single_line_, value); }
     UiRect GetTextPadding() const { return text_padding_; }
     void SetTextPadding(UiRect padding);

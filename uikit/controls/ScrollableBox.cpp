@@ -365,14 +365,14 @@ void ScrollableBox::SetScrollPosX(int x)
     SetScrollPos({x, GetScrollPos().cy});
 }
 
-void ScrollableBox::AnimateScrollToY(int y)
+void ScrollableBox::AnimateScrollPosY(int y)
 {
     const int range = GetScrollRange().cy;
     if (range > 0)
         vertical_glide_->Start(GetScrollPos().cy, std::clamp(y, 0, range), [this](int value) { SetScrollPosY(value); });
 }
 
-void ScrollableBox::AnimateScrollToX(int x)
+void ScrollableBox::AnimateScrollPosX(int x)
 {
     const int range = GetScrollRange().cx;
     if (range > 0)

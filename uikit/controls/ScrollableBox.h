@@ -26,8 +26,8 @@ public:
     virtual void SetScrollPos(CSize position);
     virtual void SetScrollPosY(int y);
     virtual void SetScrollPosX(int x);
-    virtual void AnimateScrollToY(int y);
-    virtual void AnimateScrollToX(int x);
+    virtual void AnimateScrollPosY(int y);
+    virtual void AnimateScrollPosX(int x);
 
     // A step of -1 is the unit of the axis.
     virtual void LineUp(int step = -1, bool animate = true);

@@ -17,8 +17,6 @@ public:
     bool AddChildNodeAt(TreeNode* node, std::size_t index);
     std::size_t GetChildNodeCount() const { return nodes_.size(); }
     std::size_t GetDescendantNodeCount() const;
-    TreeNode* GetParentNode() const { return parent_node_; }
-    int GetDepth() const { return depth_; } // 0 for the first level
 
     bool IsExpand() const { return expanded_; }
     void SetExpand(bool expand, bool trigger = false);

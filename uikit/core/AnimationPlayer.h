@@ -25,7 +25,6 @@ public:
     // Runs last, when the end is reached: it may start the player again or destroy it.
     void SetDoneCallback(std::function<void()> callback) { done_ = std::move(callback); }
 
-    int GetCurrentValue() const { return current_; }
     bool IsPlaying() const { return playing_; }
 
     virtual void ResetValues();

@@ -15,7 +15,6 @@ public:
 
     void ResetDefaultShadow();
     void SetShadowAttached(bool attached) { attached_ = attached; }
-    bool IsShadowAttached() const { return attached_; }
     void SetShadowImage(const std::wstring& image);
     void SetShadowCorner(const UiRect& insets, bool scale_by_dpi = true);
     // The margin; nothing without a shadow or while the window is maximised.

@@ -147,7 +147,6 @@ public:
     void SetAlphaFixCorner(UiRect rect);
     const UiRect& GetAlphaFixCorner() const { return alpha_fix_corner_; }
     void SetHeightPercent(double percent) { height_percent_ = percent; }
-    double GetHeightPercent() const { return height_percent_; }
 
     void SetShadowAttached(bool attached) { shadow_.SetShadowAttached(attached); }
     void SetShadowImage(const std::wstring& image) { shadow_.SetShadowImage(image); }

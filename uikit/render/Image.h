@@ -59,7 +59,6 @@ public:
     int GetHeight() const { return height_; }
     bool HasAlpha() const { return has_alpha_; }
     bool IsSvg() const { return svg_ != nullptr; }
-    bool IsAlreadyScaled() const { return true; }
 
     bool IsForAnySize() const { return !svg_ && !photograph_; }
 

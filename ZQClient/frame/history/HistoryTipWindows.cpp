@@ -150,7 +150,8 @@ bool CContinueWatchTipWindow::LoadLastWatched()
 
 void CContinueWatchTipWindow::Offer(const ui::Control& button)
 {
-    if (ShowUnder(button))
+    // Nobody has asked for it, so it takes no other's place.
+    if ((IsShown() || !GetShown()) && ShowUnder(button))
         platform::SetTimer(GetHWND(), kShowTimer, kShowFor);
 }
 

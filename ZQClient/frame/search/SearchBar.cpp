@@ -14,6 +14,7 @@
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/WorkerThreads.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/RichEdit.h"
 #include "utility/String.h"
 
@@ -57,6 +58,7 @@ void ReportAnswer(const std::wstring& keyword, int source)
 CSearchBar::CSearchBar(ui::Control& frame, ui::RichEdit& edit, ui::Control& button, std::function<void()> show_page)
     : frame_(frame), edit_(edit), show_page_(std::move(show_page))
 {
+    edit.GetUIAProvider()->SetLabelledBy(button); // its hint is a title
     using ui::EventType;
     When(edit, EventType::SetFocus, ToWeakCallback([this] { OnSearchBoxFocus(true); }));
     When(edit, EventType::KillFocus, ToWeakCallback([this] { OnSearchBoxFocus(false); }));

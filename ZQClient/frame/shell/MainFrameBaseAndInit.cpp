@@ -398,7 +398,10 @@ LRESULT CMainFrameBaseAndInit::OnSize(UINT message, WPARAM wParam, LPARAM lParam
         maxbtn_->SetFadeVisible(wParam == SIZE_RESTORED);
         restorebtn_->SetFadeVisible(wParam == SIZE_MAXIMIZED);
     }
-    return CChannelPageWindow::OnSize(message, wParam, lParam, handled);
+    const LRESULT result = CChannelPageWindow::OnSize(message, wParam, lParam, handled);
+    if (wParam == SIZE_MAXIMIZED) // no desktop shows through its corners
+        platform::SetRoundCorners(GetHWND(), {});
+    return result;
 }
 
 LRESULT CMainFrameBaseAndInit::OnSysCommand(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)

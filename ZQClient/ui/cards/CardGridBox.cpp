@@ -86,6 +86,14 @@ void CCardGridBox::SetPos(ui::UiRect rect)
     FillRowsInView();
 }
 
+// At every step of the scrolling, so only for the rows that are about to show: the others have their pictures.
+void CCardGridBox::LoadImageCache()
+{
+    for (std::size_t row = 0; row < GetItems().size(); ++row)
+        if (const int distance = DistanceFromView(row); distance >= 0 && distance <= kNear)
+            GetItemAt(row)->LoadImageCache();
+}
+
 void CCardGridBox::FillRowsInView()
 {
     for (std::size_t row = 0; row < GetItems().size(); ++row)

@@ -29,6 +29,7 @@ public:
     void SetGrid(int columns, ui::CSize card);
 
     void SetPos(ui::UiRect rect) override;
+    void LoadImageCache() override;
 
 private:
     CCardGridBox(ui::ScrollableBox& list, AddCard add_card) : list_(list), add_card_(std::move(add_card)) {}

@@ -146,7 +146,7 @@ void CFollowingCardBox::ScrollTo(int first, bool animate)
     right_btn_->SetVisible(first_ < last);
     if (!animate)
         return strip_->SetScrollPosX(first_ * step_);
-    strip_->AnimateScrollToX(first_ * step_);
+    strip_->AnimateScrollPosX(first_ * step_);
     LoadVisibleImages();
 }
 

@@ -13,6 +13,8 @@ constexpr std::uintptr_t kWatchTimer = 0x4444;
 constexpr int kWatchEvery = 100; // milliseconds
 constexpr int kGap = 8;
 
+HWND shown_last = nullptr;
+
 } // namespace
 
 bool CDropDownWindow::Prepare(const ui::Control& button)
@@ -26,6 +28,9 @@ bool CDropDownWindow::ShowUnder(const ui::Control& button)
     const HWND owner = platform::GetTopLevel(button.GetWindow()->GetHWND());
     if (!platform::IsWindowEnabled(owner) || !Prepare(button))
         return false;
+    if (CDropDownWindow* other = GetShown(); other && other != this)
+        other->Hide();
+    shown_last = GetHWND();
     const bool was_shown = IsShown();
     button_ = GetScreenRect(button);
     owner_ = platform::GetWindowRect(owner);
@@ -65,6 +70,12 @@ void CDropDownWindow::Hide()
 bool CDropDownWindow::IsShown() const
 {
     return platform::IsWindowVisible(GetHWND());
+}
+
+CDropDownWindow* CDropDownWindow::GetShown()
+{
+    return platform::IsWindowVisible(shown_last) ? dynamic_cast<CDropDownWindow*>(WindowFromHandle(shown_last))
+                                                 : nullptr;
 }
 
 LRESULT CDropDownWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)

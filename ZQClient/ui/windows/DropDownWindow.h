@@ -4,7 +4,7 @@
 
 // A pop-up under a button. It stays while the mouse is over either, and hides a moment after it has left both; opened
 // by a key it has the keyboard until Esc or a click elsewhere. Made once with new, it lives as long as the button's
-// window.
+// window. One shows at a time.
 class CDropDownWindow : public ui::WindowImplBase {
 public:
     // Makes the native window, so that it can be filled before it shows. True when that exists.
@@ -17,6 +17,7 @@ public:
     std::wstring GetSkinFolder() const override { return L"main"; }
 
 protected:
+    static CDropDownWindow* GetShown();
     virtual void OnHidden() {}
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 

@@ -4,12 +4,26 @@
 #include "platform/window/Window.h"
 #include "uikit/controls/Box.h"
 
+namespace {
+
+// A dialog has its round corners from its window or from its ground, which in a sheet reaches below the window's edge.
+void TakeShape(ui::Control& veil, const ui::Window& dialog)
+{
+    const ui::Control* ground = dialog.GetRoot() ? dialog.GetRoot()->GetItemAt(0) : nullptr;
+    if (ground && ground->GetBorderRound() != ui::CSize()) {
+        veil.SetBorderRound(ground->GetBorderRound());
+        veil.SetMargin({0, 0, 0, ground->GetMargin().bottom});
+    } else {
+        veil.SetBorderRound(dialog.GetRoundCorner());
+    }
+}
+
+} // namespace
+
 void CNothingWindow::InitWindow()
 {
-    if (kind_ == MainCover)
-        GetRoot()->SetBkColor(L"#CC141516");
-    else if (kind_ == PlayerCover || kind_ == PayCover)
-        GetRoot()->SetBkColor(L"black50");
+    if (ui::Control* veil = FindControl(L"veil"); veil && kind_ != MainCover)
+        veil->SetBkColor(L"black50");
 }
 
 void CNothingWindow::LieOver(HWND window)
@@ -19,8 +33,9 @@ void CNothingWindow::LieOver(HWND window)
         platform::SetWindowPos(GetHWND(), HWND_TOP, below.left, below.top, below.GetWidth(), below.GetHeight(),
                                SWP_NOACTIVATE | SWP_NOOWNERZORDER | flags);
     };
-    if (GetRoot() && GetContentRect(window) != ui::UiRect(platform::GetWindowRect(window)))
-        GetRoot()->SetAttribute(L"borderround", L"24,24"); // what floats has round corners
+    const ui::Window* covered = WindowFromHandle(window);
+    if (ui::Control* veil = FindControl(L"veil"); veil && covered && kind_ != MainCover)
+        TakeShape(*veil, *covered);
     below_.Watch(window, [place] { place(SWP_NOZORDER); });
     place(SWP_SHOWWINDOW);
     Paint();

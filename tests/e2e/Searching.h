@@ -19,15 +19,10 @@ inline void Type(Viewer& viewer, const std::wstring& text)
 {
     REQUIRE(viewer.Click("main_search_edit"));
     REQUIRE(viewer.reader.Find("hot_box", kLong));
-    // A letter for which the desktop has to make a key can be lost the first time.
     const desktop::Element box = viewer.reader.Find("main_search_edit");
-    const auto type = [&] {
-        viewer.screen.Key("Control+a");
-        viewer.screen.Type(text);
-        return WaitUntil([&] { return box.Text() == utility::string::ws2s(text); }, 10000);
-    };
-    if (!type() && text.front() > 0xFF)
-        type();
+    viewer.screen.Key("Control+a");
+    viewer.screen.Type(text);
+    WaitUntil([&] { return box.Text() == utility::string::ws2s(text); }, kLong);
     REQUIRE(box.Text() == utility::string::ws2s(text));
 }
 

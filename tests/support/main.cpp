@@ -1,8 +1,10 @@
 #define DOCTEST_CONFIG_IMPLEMENT
 #include <doctest/doctest.h>
+#include <sanitizer/lsan_interface.h>
 
 #include <cstdlib>
 #include <filesystem>
+#include <iostream>
 
 // Plugins of other libraries stay loaded, or the leak report could not tell whose leaks it names.
 extern "C" int dlclose(void*)
@@ -46,6 +48,15 @@ private:
 
 int main(int argc, char** argv)
 {
-    PrivateUserFolders folders;
-    return doctest::Context(argc, argv).run();
+    int result = 0;
+    {
+        PrivateUserFolders folders;
+        result = doctest::Context(argc, argv).run();
+    }
+    std::cout.flush();
+#ifdef __SANITIZE_ADDRESS__
+    __lsan_do_leak_check();
+#endif
+    // As the client ends: its threads still run, and the libraries must not be taken from under them.
+    std::_Exit(result);
 }

@@ -273,6 +273,7 @@ bool OpenDisplay()
     }
 
     XkbSetDetectableAutoRepeat(server.display, True, nullptr); // a held key is let go once
+    XkbKeycodeToKeysym(server.display, 8, 0, 0); // Xlib hears of changes to the keys only after it has read them once
 
     XSetErrorHandler(IgnoreError);
     XSetIOErrorHandler(IgnoreLoss);

@@ -6,13 +6,34 @@
 #include <chrono>
 #include <vector>
 
+#include "ZQClient/ui/windows/SharedControls.h"
+#include "tests/bench/Measure.h"
 #include "tests/desktop/Desktop.h"
+#include "tests/support/ClientThreads.h"
 #include "uikit/controls/ScrollableBox.h"
+#include "uikit/core/UiResources.h"
 #include "uikit/core/Window.h"
+#include "utility/FileSystem.h"
 #include "utility/String.h"
 
 // What the benchmarks of pages share.
 namespace bench {
+
+// On the client's own threads, without which no picture would arrive and no card be made ahead. Ends the process.
+[[noreturn]] inline void RunAsClient(void (*measure)())
+{
+    {
+        const PrivateFolders folders;
+        new desktop::Desktop(desktop::Kind::Full, {1600, 900}); // ends with the process
+        ClientThreads::Start();
+        ClientThreads::OnUi([measure] {
+            ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/",
+                                     CreateSharedControl, false, L"themes/default", L"lang/en");
+            measure();
+        });
+    }
+    std::_Exit(0); // the worker threads never end
+}
 
 // A poster as the picture server sends it.
 inline void DrawPoster(std::uint64_t number, const std::wstring& file)

@@ -3,10 +3,8 @@
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/frame/browse/CategoryPageWindow.h"
-#include "ZQClient/ui/windows/SharedControls.h"
 #include "tests/bench/Measure.h"
 #include "tests/bench/Scrolling.h"
-#include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
 
 using utility::fs::FileSystem;
@@ -29,26 +27,24 @@ std::vector<channel::FilteredDramaStruct> MakeTitles()
     return titles;
 }
 
+void Measure()
+{
+    auto* window = new CCategoryPageWindow(channel::ChannelNavigatorStruct());
+    window->Create(nullptr, L"page", WS_POPUP, 0, false, {144, 64, 1596, 896});
+    window->ShowWindow();
+    window->AppendAlbums(MakeTitles());
+    desktop::RunFor(2000);
+
+    auto& list = dynamic_cast<ui::ListBox&>(*window->FindControl(L"client"));
+    const int steps = list.GetScrollRange().cy / 60;
+    if (steps < 500)
+        throw std::runtime_error("the page does not hold its titles");
+    bench::Print("category_scroll_p95_ms", bench::MeasureScrolling(list, steps), "ms");
+}
+
 } // namespace
 
 int main()
 {
-    {
-        const bench::PrivateFolders folders;
-        new desktop::Desktop(desktop::Kind::Full, {1600, 900}); // ends with the process
-        ui::UiResources::Startup(FileSystem::GetCurrentProcessDirectory() + L"resources/", CreateSharedControl, false,
-                                 L"themes/default", L"lang/en");
-        auto* window = new CCategoryPageWindow(channel::ChannelNavigatorStruct());
-        window->Create(nullptr, L"page", WS_POPUP, 0, false, {144, 64, 1596, 896});
-        window->ShowWindow();
-        window->AppendAlbums(MakeTitles());
-        desktop::RunFor(2000);
-
-        auto& list = dynamic_cast<ui::ListBox&>(*window->FindControl(L"client"));
-        const int steps = list.GetScrollRange().cy / 60;
-        if (steps < 500)
-            return 1;
-        bench::Print("category_scroll_p95_ms", bench::MeasureScrolling(list, steps), "ms");
-    }
-    std::_Exit(0); // the worker threads never end
+    bench::RunAsClient(Measure);
 }

@@ -1,19 +1,15 @@
 // Scrolling a channel page of twenty rows at 1600 x 900.
 
-#include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/frame/browse/ChannelPageWindow.h"
 #include "ZQClient/ui/cards/HCacheCardBox.h"
-#include "ZQClient/ui/windows/SharedControls.h"
 #include "platform/window/Window.h"
 #include "tests/bench/Scrolling.h"
 #include "tests/desktop/Desktop.h"
 #include "uikit/controls/ListBox.h"
-#include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
 
 using utility::fs::FileSystem;
@@ -47,17 +43,8 @@ channel::ChannelPageStruct MakePage()
     return page;
 }
 
-} // namespace
-
-int main()
+void Measure()
 {
-    char home[] = "/tmp/vemo-bench-XXXXXX";
-    setenv("HOME", mkdtemp(home), 1);
-    setenv("XDG_DATA_HOME", home, 1);
-    const desktop::Desktop screen(desktop::Kind::Full, {1600, 900});
-    ui::UiResources::Startup(FileSystem::GetCurrentProcessDirectory() + L"resources/", CreateSharedControl, false,
-                             L"themes/default", L"lang/en");
-
     auto* window = new CChannelPageWindow;
     window->Create(nullptr, L"page", WS_POPUP, 0, false, {0, 0, 1600, 900});
     window->ShowWindow();
@@ -67,8 +54,12 @@ int main()
         static_cast<CHCacheCardBox*>(row)->LayoutCards({190, 301}, 7);
     desktop::RunFor(2000);
 
-    std::printf("page_scroll_p95_ms %.2f ms\n", bench::MeasureScrolling(*list, 130));
-    std::fflush(stdout);
-    std::filesystem::remove_all(home);
-    std::_Exit(0); // the worker threads never end
+    bench::Print("page_scroll_p95_ms", bench::MeasureScrolling(*list, 130), "ms");
+}
+
+} // namespace
+
+int main()
+{
+    bench::RunAsClient(Measure);
 }

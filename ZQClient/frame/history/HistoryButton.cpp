@@ -6,6 +6,7 @@
 #include "ZQClient/frame/history/HistoryTipWindows.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "platform/window/Window.h"
+#include "uikit/automation/UIAProvider.h"
 
 namespace {
 
@@ -77,6 +78,7 @@ void CHistoryButton::OnHistoryButtonLeave()
 {
     is_mouse_over_ = false;
     button_.SetToolTipTextId(L"STRID_WATCH_HISTORY_AND_COLLECT");
+    button_.GetUIAProvider()->SetLabelledBy(button_);
 }
 
 void CHistoryButton::OnFavoritesResponse(const std::string& answer)
@@ -94,6 +96,7 @@ void CHistoryButton::ShowHistoryTipWindow()
     if (!Prepare(drop_down_, button_))
         return;
     button_.SetToolTipTextId({}); // it would lie over the drop-down
+    button_.GetUIAProvider()->SetLabelledBy(*drop_down_->GetRoot());
     platform::HideTooltip(button_.GetWindow()->GetHWND());
     if (drop_down_->IsShown())
         return;

@@ -3,6 +3,7 @@
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/EpisodeTexts.h"
+#include "uikit/automation/UIAProvider.h"
 #include "utility/FileSystem.h"
 
 namespace {
@@ -29,6 +30,7 @@ void CModuleAlbumBox::ShowEntry(const std::string& title, const std::string& cov
     title_->SetUTF8Text(title);
     poster_->SetUTF8ToolTipText(title);
     desc_->SetTextId(FormatEpisodeCountText(info.resourceStatus, info.resourceNum));
+    desc_->GetUIAProvider()->SetLabelledBy(desc_->GetText().empty() ? *title_ : *desc_); // it takes a click anyway
     SetExtraInfo(info);
 }
 

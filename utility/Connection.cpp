@@ -11,6 +11,7 @@
 #include <thread>
 #include <vector>
 
+#include "utility/HttpClient.h"
 #include "utility/ServiceConfig.h"
 
 namespace utility::net {
@@ -132,6 +133,11 @@ std::vector<tcp::endpoint> Resolve(const std::string& host, const std::string& p
 }
 
 } // namespace
+
+void PrepareTls()
+{
+    std::thread([] { TlsContext(); }).detach();
+}
 
 void ThrowIf(const error_code& error, const char* step)
 {

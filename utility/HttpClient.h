@@ -70,4 +70,7 @@ public:
     std::vector<DNSResult> Resolve(const std::string& host, const std::string& service);
 };
 
+// Begins, on a thread of its own, what the first HTTPS request of the process would otherwise have to do first.
+void PrepareTls();
+
 } // namespace utility::net

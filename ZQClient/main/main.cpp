@@ -8,6 +8,7 @@
 #include "platform/nbase/AtExitManager.h"
 #include "platform/window/Window.h"
 #include "uikit/render/Font.h"
+#include "utility/HttpClient.h"
 #include "utility/LogFiles.h"
 #include "utility/String.h"
 #include "utility/System.h"
@@ -22,6 +23,7 @@ int main(int count, char** arguments)
     startup::CheckCacheDirs();
     utility::log::StartLogFiles("VemoClient");
     platform::RequireDisplay();
+    utility::net::PrepareTls();
     startup::FillEnvironment();
     const std::string code = CZQClientEnvManager::GetInstance().GetLanguageCode();
     if (const std::wstring font = lang::FindLanguage(utility::string::s2ws(code)).font; !font.empty())

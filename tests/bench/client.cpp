@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -59,7 +61,10 @@ int main()
         MeasureStart(viewer); // the service draws the pictures
         std::filesystem::remove_all(album);
         bench::Print("start_cold_ms", MeasureStart(viewer), "ms");
-        bench::Print("start_warm_ms", MeasureStart(viewer), "ms");
+        std::array<double, 5> warm;
+        std::ranges::generate(warm, [&] { return MeasureStart(viewer); });
+        std::ranges::sort(warm);
+        bench::Print("start_warm_ms", warm[warm.size() / 2], "ms");
 
         e2e::Client client;
         viewer.MainWindow();

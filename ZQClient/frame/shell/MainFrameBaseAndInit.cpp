@@ -27,6 +27,7 @@
 #include "platform/window/DesktopState.h"
 #include "platform/window/Window.h"
 #include "uikit/core/UiResources.h"
+#include "uikit/render/RenderContext.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/ServiceConfig.h"
@@ -45,7 +46,8 @@ constexpr UINT UWM_INSTALLER_CALL_QUIT = 0x8400; // from the installer, another 
 
 constexpr int kSplashAttempts = 6;
 constexpr int kRetryAfter = 400;    // ms after an empty answer
-constexpr int kPreviewsAfter = 700; // ms: their program is not to hold up the first page
+constexpr int kPlayerAfter = 80;    // ms: the player is not to hold up the first posters
+constexpr int kPreviewsAfter = 700; // ms: nor is the program of the previews
 constexpr int kPatience = 5000;     // ms of the splash, and again of the ring that follows it
 constexpr int kSplashAfter = 100;   // ms: a quick start needs none
 constexpr int kQuickPage = 60;      // ms that the window stays unseen for its first page
@@ -75,6 +77,12 @@ bool HasService()
     return !config.configuration_host.empty() || !config.api_host.empty();
 }
 
+void MakePlayer()
+{
+    if (!GetPlayerInterface())
+        CPlayerWindow::CreatePlayerWindow();
+}
+
 int FailedStarts()
 {
     const char* count = std::getenv(kFailedStarts);
@@ -96,8 +104,11 @@ bool CMainFrameBaseAndInit::Start()
     }
     if (!domain_config_answered_)
         RequestDomainConfig(); // first, so that the service works while the splash is made
-    if (!starting_window_)
+    if (!starting_window_) {
         StartWithStartingWnd();
+        for (const wchar_t* font : {L"system_14", L"system_bold_16"}) // and while the fonts are opened
+            ui::UiResources::CreateRenderContext()->MeasureText(L"Vemo", font, 0);
+    }
     return domain_config_answered_;
 }
 
@@ -242,7 +253,10 @@ void CMainFrameBaseAndInit::ComeUp()
         Paint();
         platform::UpdateWindow(other_page_client_->GetAttachedWindow());
     }
-    RunLater(0, [] { CPlayerWindow::CreatePlayerWindow(); });
+    RunLater(Environment().launch_mode == LAUNCH_FILE_OPEN ? 0 : kPlayerAfter, [this] {
+        platform::SetWindowIcon(GetHWND(), IconFile());
+        MakePlayer();
+    });
     RunLater(kPreviewsAfter, [this] { CPreviewPlayer::GetInstance().StartPreviewPlayer(GetHWND()); });
 }
 
@@ -277,7 +291,6 @@ void CMainFrameBaseAndInit::InitWindow()
 bool CMainFrameBaseAndInit::OnCreated()
 {
     CLocalData::GetInstance().Init();
-    platform::SetWindowIcon(GetHWND(), IconFile());
     platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo");
     platform::AllowForeignMessages(UWM_INSTALLER_CALL_QUIT, UWM_INSTALLER_CALL_QUIT);
     WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
@@ -373,6 +386,9 @@ LRESULT CMainFrameBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM
         LayoutAttachedPopups(position);
         break;
     }
+    case WM_LBUTTONDOWN: // the earliest click counts
+        MakePlayer();
+        break;
     case WM_COPYDATA:
         return OnCopyData(*reinterpret_cast<const COPYDATASTRUCT*>(lParam));
     case WM_TIMER:
@@ -454,6 +470,7 @@ bool CMainFrameBaseAndInit::DoHandleIPCMessage(const std::string& message)
         return true;
     }
     if (command == ipc::kPlay) {
+        MakePlayer();
         if (CPlayerInterface* player = GetPlayerInterface())
             player->DoBeforePlayLocalEpisode(s2ws(parameter), {});
         LOG(INFO) << "CMainFrameBaseAndInit::HandlePlayIPC play file " << parameter;

@@ -561,6 +561,10 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     list.SetScrollPosY(scroll_position);
     OnChannelScrollChange(nullptr);
     other_page_client_->Hide();
+    if (!platform::IsWindowVisible(GetHWND())) { // its first pictures are decoded while it is first drawn
+        LayoutNow();
+        list.UpdateImageCacheInView(true);
+    }
     ComeUp();
     return true;
 }

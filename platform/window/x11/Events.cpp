@@ -125,7 +125,8 @@ void HandleWindowEvent(const Record& record, XEvent& event)
     case Expose: {
         const XExposeEvent& area = event.xexpose;
         const RECT part{area.x, area.y, area.x + area.width, area.y + area.height};
-        InvalidateRect(record->handle, &part);
+        if (area.serial >= record->whole_picture) // or it has been answered already
+            InvalidateRect(record->handle, &part);
         break;
     }
     case DestroyNotify: // its parent belonged to another process and has gone

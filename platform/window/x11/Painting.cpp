@@ -480,6 +480,8 @@ void PresentSurface(HWND window, cairo_surface_t* surface, const RECT& part, std
     for (int y = 0; y < height; ++y)
         CopyRow(picture.Row(visible.top + y) + visible.left, pixels + static_cast<std::ptrdiff_t>(y) * width, width,
                 record, alpha);
+    if (Same(visible, GetClientRect(window)))
+        record->whole_picture = NextRequest(TheDisplay());
     carrier.Send(looks, record->canvas, ContextFor(record->translucent), visible);
     XFlush(TheDisplay()); // the caller may be busy for a while
 }

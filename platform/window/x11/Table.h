@@ -52,9 +52,10 @@ struct WindowRecord {
     std::vector<HWND> children;
     std::vector<HWND> owned;
 
-    RECT rectangle; // on the screen, of a child in its parent
-    RECT normal;    // what a maximised window goes back to
-    RECT update;    // what has to be painted
+    RECT rectangle;                  // on the screen, of a child in its parent
+    RECT normal;                     // what a maximised window goes back to
+    RECT update;                     // what has to be painted
+    unsigned long whole_picture = 0; // the request that last gave the server all of it
 
     bool alive = true;
     bool destroying = false;

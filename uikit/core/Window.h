@@ -117,6 +117,7 @@ public:
     void SetArrangeNeeded(bool needed);
     void Invalidate(const UiRect& rect); // client coordinates
     void Paint();                        // now, what is invalid
+    void DrawAhead();                    // the same, but the screen gets it with the next paint
     // Moves the picture inside the rectangle instead of drawing it again; only what appears at its edges is drawn. What
     // lies over the control is drawn again. False when that cannot be done: the caller then invalidates.
     // `fixed` are the parts of it that do not move, such as a floating scroll bar.

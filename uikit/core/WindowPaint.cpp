@@ -124,6 +124,20 @@ void Window::Paint()
     RaiseWindowEvent(EventType::WindowPaint, paint_handlers_);
 }
 
+void Window::DrawAhead()
+{
+    if (!hwnd_ || !render_context_ || !root_)
+        return;
+    const nbase::WeakFlag alive = GetWeakFlag();
+    Layout();
+    if (!alive.expired())
+        Draw();
+    if (alive.expired())
+        return;
+    platform::ValidateWindow(hwnd_); // counts as a paint, so what has come meanwhile goes before the next one
+    platform::InvalidateRect(hwnd_, nullptr);
+}
+
 bool Window::GetAutoSize(CSize& size) const
 {
     if (!root_ || (root_->GetFixedWidth() != kAuto && root_->GetFixedHeight() != kAuto))

@@ -21,8 +21,10 @@ cairo_user_data_key_t notes_key;
 // All at once take half the time of one after the other, as they are first written.
 void TakePages(void* memory, std::size_t bytes)
 {
-    if (std::align(getpagesize(), 1, memory, bytes))
-        madvise(memory, bytes, MADV_POPULATE_WRITE);
+    if (!std::align(getpagesize(), 1, memory, bytes))
+        return;
+    madvise(memory, bytes, MADV_HUGEPAGE);
+    madvise(memory, bytes, MADV_POPULATE_WRITE);
 }
 
 // Kept with the surface and freed with it.

@@ -249,9 +249,7 @@ void CMainFrameBaseAndInit::ComeUp()
         return;
     if (Environment().launch_mode != LAUNCH_FILE_OPEN) {
         ShowNormal();
-        // Or what lay there before would shine through until the loop runs.
-        Paint();
-        platform::UpdateWindow(other_page_client_->GetAttachedWindow());
+        DrawAhead(); // while the window manager and the decoders of the posters work
     }
     RunLater(Environment().launch_mode == LAUNCH_FILE_OPEN ? 0 : kPlayerAfter, [this] {
         platform::SetWindowIcon(GetHWND(), IconFile());

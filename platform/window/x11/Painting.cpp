@@ -442,6 +442,7 @@ RECT GetUpdateRect(HWND window)
 
 void ValidateWindow(HWND window)
 {
+    last_paint = NowMilliseconds();
     if (const Record record = Find(window))
         record->update = {};
 }

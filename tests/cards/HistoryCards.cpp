@@ -2,6 +2,7 @@
 
 #include <atomic>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/history/HistoryFullWindow.h"
@@ -68,7 +69,7 @@ FakeViewer& SignIn(CardPage& page)
     bool is_empty = false;
     history::Clear([&](bool ok) { is_empty = ok; });
     REQUIRE(desktop::WaitUntil([&] { return is_empty; }));
-    // The database thread writes what the case before has watched, and then deletes it, up to 200 ms later.
+    // The database thread notes what the case before has uploaded up to 200 ms later.
     const auto is_written = std::make_shared<std::atomic<bool>>();
     nbase::PostDelayedTaskToThread(
         uthread::DB, [is_written] { *is_written = true; }, 200'000);
@@ -183,6 +184,19 @@ TEST_CASE("What the service has not taken is uploaded again")
         CHECK(count_waiting() == 60);
         upload([] { Watch(Watched(1001, 59)); });
         CHECK(count_waiting() == 1);
+    });
+}
+
+TEST_CASE("What is deleted before it was written comes back with no reload")
+{
+    CardPage::Run([](CardPage& page) {
+        FakeViewer& viewer = SignIn(page);
+        Watch(Watched(1001, 10));
+        desktop::RunFor(50);
+        history::Records deleted{Watched(1001)};
+        CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);
+        CHECK_FALSE(desktop::WaitUntil([] { return !CLocalData::GetInstance().LoadPlayHistory().empty(); }, 400));
+        viewer.token.clear();
     });
 }
 

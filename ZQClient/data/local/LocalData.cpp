@@ -209,10 +209,9 @@ bool CLocalData::InsertPlayHistoryAsync(const HistoryAlbumStruct& record)
 {
     // A known album is written by the save that follows.
     if (std::erase_if(play_history, HasId(record.contentId)) == 0) {
-        PostToDB(100, [this, record] {
-            if (InsertHistoryIntoDB(record))
-                AddToHistoryIndex({record});
-        });
+        const std::lock_guard lock(insertions_mutex_);
+        insertions_.push_back(record);
+        PostToDB(100, [this] { WriteInsertions(); });
     }
     play_history.insert(play_history.begin(), record);
     return true;
@@ -276,29 +275,31 @@ void CLocalData::AddToHistoryIndex(const Records& records)
 
 void CLocalData::OnHistoryCleared(const login::UserInfo* user, bool keep_unsent)
 {
+    WriteInsertions();
     play_history.clear();
     history_index_.clear();
     // Rows of a viewer who is not signed in have no owner.
     const std::string owner = user && user->userId ? std::to_string(user->userId) : "";
-    DeleteNowAndLater([=, this] {
-        DeleteHistoryInDB(owner, keep_unsent);
-        if (!keep_unsent) // the device's rows were in the list too
-            DeleteHistoryInDB(utility::client::GetClientID());
-    });
+    DeleteHistoryInDB(owner, keep_unsent);
+    if (!keep_unsent) // the device's rows were in the list too
+        DeleteHistoryInDB(utility::client::GetClientID());
 }
 
 void CLocalData::OnHistoryItemsDeleted(const Records& records)
 {
     for (const HistoryAlbumStruct& record : records)
         std::erase_if(play_history, HasId(record.contentId));
-    DeleteNowAndLater([=, this] { DeleteHistoryInDB(records); });
+    WriteInsertions();
+    DeleteHistoryInDB(records);
 }
 
-// Now, or a reload would bring the rows back; later, after the insertions that are on their way.
-void CLocalData::DeleteNowAndLater(const std::function<void()>& remove)
+// Also before a deletion: a row that was written after it would come back with the next reload.
+void CLocalData::WriteInsertions()
 {
-    remove();
-    PostToDB(100, remove);
+    const std::lock_guard lock(insertions_mutex_);
+    for (const HistoryAlbumStruct& record : std::exchange(insertions_, {}))
+        if (InsertHistoryIntoDB(record))
+            AddToHistoryIndex({record});
 }
 
 bool CLocalData::LoadHistoryFromDB(const std::string& owner, bool only_unsent, Records& records)

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -91,7 +92,7 @@ private:
     void AddToHistoryIndex(const Records& records); // any thread
     void OnHistoryCleared(const login::UserInfo* user, bool keep_unsent);
     void OnHistoryItemsDeleted(const Records& records);
-    void DeleteNowAndLater(const std::function<void()>& remove);
+    void WriteInsertions(); // any thread
     void PostToDB(int milliseconds, std::function<void()> task);
 
     int ChangeDownloadTask(const char* operation, const channel::DownloadTask& task, const std::string& columns);
@@ -103,5 +104,7 @@ private:
 
     std::unique_ptr<Database> database_;
     std::unordered_map<std::string, std::uint64_t> history_index_; // the timestamp that each album was written with
+    std::mutex insertions_mutex_;
+    Records insertions_; // on their way to the database
     std::vector<std::wstring> search_history_;
 };

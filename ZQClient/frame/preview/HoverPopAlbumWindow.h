@@ -29,6 +29,7 @@ protected:
     void InitWindow() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     bool IsCursorOutsidePreview() override;
+    void OnMouseOverPicture() override { was_on_preview_ = true; } // also between two checks
 
 private:
     void ShowShadow();

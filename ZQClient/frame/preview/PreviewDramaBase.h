@@ -26,6 +26,7 @@ public:
 
     // ---- What its cover tells
     void OnPictureClick();
+    virtual void OnMouseOverPicture() {}
     void TogglePreviewMute();
     void RetryPreviewDrama(bool manual);
     void CheckPreviewSoon() { CheckPreviewIn(0); }

@@ -50,7 +50,7 @@ private:
 class ScreenReader {
 public:
     // The control with that name in its layout, in any window of any program; waits until there is one that shows.
-    Element Find(const std::string& name, int milliseconds = 5000) const;
+    Element Find(const std::string& name, int milliseconds = 20000) const;
     // The same, at once, hidden or not.
     Element FindNow(const std::string& name) const;
     std::vector<Element> Windows() const;

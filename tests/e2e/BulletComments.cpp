@@ -39,7 +39,7 @@ TEST_CASE("Comments cross the picture, stand in a pause and go with the switch")
 {
     e2e::Viewer viewer;
     viewer.service.Spoil(
-        R"([{"path": "/danmu/5.1-version/realTimeList", "status": 500}, {"path": "/danmu/*", "body": ")" +
+        R"([{"path": "/danmu/5.1-version/realTimeList", "body": "{}"}, {"path": "/danmu/*", "body": ")" +
         CommentFile() + "\"}]");
     e2e::Client client;
     const e2e::Film film = e2e::ClickFirstPoster(viewer);
@@ -76,8 +76,7 @@ TEST_CASE("Comments cross the picture, stand in a pause and go with the switch")
     CHECK(settings.find(R"("danmu_switch":2)") != std::string::npos);
 
     // They come back from the cache.
-    const int fetched = viewer.service.CountRequests(files + ".json");
     step_to("Bullet comments: all");
     CHECK(wait_for([](const auto& places) { return !places.empty(); }));
-    CHECK(viewer.service.CountRequests(files + ".json") == fetched);
+    CHECK(viewer.service.CountRequests(files + ".json") == 1);
 }

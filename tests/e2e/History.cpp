@@ -116,10 +116,12 @@ TEST_CASE("The history shows without the service, and only what the service has 
     CHECK(CountRows() == 3);
 
     viewer.service.Start();
+    REQUIRE(viewer.Click("watch_history"));
+    REQUIRE(Shows(viewer, "Lantern Tide,Saltbird,Dust Choir,")); // as the service calls them
     REQUIRE(DeleteFirst(viewer));
     REQUIRE(e2e::WaitUntil([] { return CountRows() == 2; }, kLong));
     REQUIRE(viewer.Click("watch_history"));
-    REQUIRE(Shows(viewer, "Saltbird,Dust Choir,")); // as the service calls them
+    REQUIRE(Shows(viewer, "Saltbird,Dust Choir,"));
 
     viewer.service.Spoil(R"({"path": ")" + kHistory + R"(delBatch", "code": "B0001", "times": 1})");
     REQUIRE((viewer.Click("clear_history") && Confirm(viewer)));

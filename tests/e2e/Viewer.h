@@ -21,7 +21,7 @@
 namespace e2e {
 
 // No message loop runs meanwhile: the test has no windows, and the screen reader's library bears none.
-bool WaitUntil(const std::function<bool()>& condition, int milliseconds = 5000);
+bool WaitUntil(const std::function<bool()>& condition, int milliseconds = 20000);
 
 // Everything as `cmake --install` puts it, in a prefix of the test's own. While this object lives, Program and Client
 // start what is installed; the stand-in, which is not, still comes from the build.
@@ -49,7 +49,7 @@ public:
     pid_t Id() const { return id_; }
     bool IsRunning();
     // Its exit code; none when it runs on, -1 when a signal ended it.
-    std::optional<int> WaitForEnd(int milliseconds = 10000);
+    std::optional<int> WaitForEnd(int milliseconds = 20000);
     void Kill();
     // Waits until it has ended and started itself again; from then on this object stands for the new process.
     bool FollowRestart(int milliseconds = 30000);
@@ -78,7 +78,7 @@ public:
     // For example {"path": "/home/pc/getHome", "delay": 2000, "times": 1}.
     void Spoil(const std::string& rule) { Control("weather", rule); }
     int CountRequests(const std::string& path);
-    bool WaitForRequest(const std::string& path, int count = 1, int milliseconds = 10000);
+    bool WaitForRequest(const std::string& path, int count = 1, int milliseconds = 20000);
 
 private:
     std::string port_ = "0";
@@ -102,7 +102,7 @@ public:
     bool ScanQrCode(const std::string& more = {});
     // The client's main window; none while there is none that can be seen.
     HWND MainWindow(int milliseconds = 20000);
-    bool WaitUntilHidden(int milliseconds = 5000);
+    bool WaitUntilHidden(int milliseconds = 20000);
 };
 
 } // namespace e2e

@@ -22,9 +22,10 @@ void ShowWithKeys(TestWindow& window)
     window.Show();
     REQUIRE(WaitUntil([&] {
         TheDesktop().Key("Escape");
-        return window.Got(WM_KEYDOWN);
+        return window.Last(WM_KEYDOWN).wParam == VK_ESCAPE; // and no key that the test before has left
     }));
-    desktop::RunFor(50);
+    TheDesktop().Key("Pause"); // comes after the last Escape
+    REQUIRE(WaitUntil([&] { return window.Last(WM_KEYUP).wParam == VK_PAUSE; }));
     window.messages.clear();
 }
 

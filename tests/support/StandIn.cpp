@@ -52,12 +52,12 @@ StandIn::~StandIn()
 void StandIn::Start()
 {
     const fs::path program = fs::read_symlink("/proc/self/exe").parent_path() / "vemo-standin";
+    // Pictures and films are the same for all tests: they are made once for this build.
+    const fs::path cache = program.parent_path() / "standin-cache";
     fs::remove(folder_ / "port");
     process_ = fork();
     if (process_ == 0) {
         prctl(PR_SET_PDEATHSIG, SIGTERM); // also when the test crashes
-        // Pictures and films are the same for all tests: they are made once for this build.
-        const fs::path cache = program.parent_path() / "standin-cache";
         execl(program.c_str(), program.c_str(), "--folder", folder_.c_str(), "--cache", cache.c_str(), "--port", "0",
               nullptr);
         _exit(127);

@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 #include <signal.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 
 #include <chrono>
@@ -79,6 +80,38 @@ TestServer::Handler Serving(const std::string& content, const std::string& tag)
                     rest);
     };
 }
+
+// A server in a process of its own, for a test that forks: a child inherits the locks that other threads hold.
+class ServerProcess {
+public:
+    explicit ServerProcess(const TestServer::Handler& handler)
+    {
+        int ends[2];
+        REQUIRE(pipe(ends) == 0);
+        process_ = fork();
+        if (process_ == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            const TestServer server(handler);
+            if (const std::string url = server.Url("/a"); write(ends[1], url.c_str(), url.size()) > 0)
+                pause();
+            _exit(1);
+        }
+        close(ends[1]);
+        REQUIRE(read(ends[0], url_, sizeof url_ - 1) > 0);
+        close(ends[0]);
+    }
+    ~ServerProcess()
+    {
+        kill(process_, SIGKILL);
+        waitpid(process_, nullptr, 0);
+    }
+
+    std::string Url() const { return url_; }
+
+private:
+    pid_t process_;
+    char url_[64] = {};
+};
 
 std::string Pattern(std::size_t size)
 {
@@ -348,7 +381,7 @@ TEST_CASE("More than 2 GiB, killed again and again, without one wrong byte")
     const std::string zeros(1 << 20, '\0');
     const std::string pattern = Pattern(1 << 20);
     auto block_at = [&](std::int64_t at) -> const std::string& { return at < kBlocksBegin ? zeros : pattern; };
-    TestServer server([&](TestServer::Client& client, const std::string& request) {
+    const ServerProcess server([&](TestServer::Client& client, const std::string& request) {
         const std::size_t field = request.find("Range: bytes=");
         std::int64_t at = field == std::string::npos ? 0 : std::stoll(request.substr(field + 13));
         client.Send((at ? "HTTP/1.1 206 Partial\r\nContent-Range: bytes " + std::to_string(at) + "-/\r\n"
@@ -377,11 +410,10 @@ TEST_CASE("More than 2 GiB, killed again and again, without one wrong byte")
     for (int round = 0; round < 3; ++round) {
         int channel[2];
         REQUIRE(pipe(channel) == 0);
-        const std::string url = server.Url("/a");
         const pid_t child = fork();
         if (child == 0) {
             CDownloadClient().Download(
-                url, path, progress,
+                server.Url(), path, progress,
                 [&](const auto&, const auto&, const auto&, DownloadState state, std::int64_t offset, std::int64_t,
                     std::int64_t downloaded, auto&&...) {
                     const std::int64_t now = offset + downloaded;
@@ -402,7 +434,7 @@ TEST_CASE("More than 2 GiB, killed again and again, without one wrong byte")
     }
     CHECK(progress > saved);
     Reports reports;
-    CHECK(CDownloadClient().Download(server.Url("/a"), path, progress, reports.Callback(), "", "v1"));
+    CHECK(CDownloadClient().Download(server.Url(), path, progress, reports.Callback(), "", "v1"));
     CHECK(reports.Last().state == DownloadState::Finished);
     CHECK(reports.Last().offset + reports.Last().total == kSize);
 

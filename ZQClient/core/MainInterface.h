@@ -55,6 +55,7 @@ public:
     virtual void HideToTray() = 0;
     virtual void ShowNormal() = 0;
     virtual void ShowAndActivate() = 0;
+    virtual void MakePlayer() = 0; // unless it is there; see NeedPlayer
     virtual bool EnableForModal(bool enable) = 0;
     virtual void OnServerCode(const std::string& code) = 0; // any thread
     virtual void OpenFeedBackWebPage() = 0;

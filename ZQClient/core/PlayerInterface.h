@@ -147,3 +147,6 @@ inline CPlayerInterface* GetPlayerInterface()
 {
     return FindInterface<CPlayerInterface>("player");
 }
+
+// For who starts a film: the player is made a moment after the first page, or here when it is wanted sooner.
+CPlayerInterface* NeedPlayer();

@@ -177,14 +177,12 @@ struct log_producer {
     log_producer_client client;
 };
 
+// Producers share only the library that sends, and that comes with the first pack and stays.
 int log_producer_env_init()
 {
-    return cloudlog::InitUploads() ? LOG_PRODUCER_SUCCESS : LOG_PRODUCER_FAILED;
+    return LOG_PRODUCER_SUCCESS;
 }
-void log_producer_env_destroy()
-{
-    cloudlog::EndUploads();
-}
+void log_producer_env_destroy() {}
 
 log_producer_config* create_log_producer_config()
 {

@@ -40,7 +40,7 @@ struct Answer {
     std::int64_t service_time = 0; // seconds since 1970; 0 when not told
 };
 
-// The connection of one sending thread; it stays open between packs.
+// The connection of one sending thread; it is made for the first pack and stays open between packs.
 class Upload {
 public:
     Upload(const Target& target, const Closing& closing);
@@ -54,9 +54,6 @@ private:
     const Target& target_;
     const Closing& closing_;
 };
-
-bool InitUploads();
-void EndUploads();
 
 std::string Compress(const std::string& text); // an LZ4 frame
 

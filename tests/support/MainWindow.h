@@ -18,6 +18,7 @@ public:
     void HideToTray() override {}
     void ShowNormal() override {}
     void ShowAndActivate() override {}
+    void MakePlayer() override {}
     bool EnableForModal(bool) override { return {}; }
     void OnServerCode(const std::string&) override {}
     void OpenFeedBackWebPage() override {}

@@ -121,6 +121,25 @@ TEST_CASE("The mouse reaches the control under it")
         screen.MoveMouse({600, 600});
         CHECK(WaitUntil([&] { return first->GetState() == kNormal; }));
     }
+    SUBCASE("A skipped tooltip goes, and comes again with the mouse's next visit")
+    {
+        first->SetToolTipText(L"first");
+        int rests = 0;
+        first->AttachEvent(E::MouseHover, [&](EventArgs*) { return ++rests, true; });
+        const auto shows = [&] { return screen.Look().At(203, 180) == 0x26292C; };
+        screen.MoveMouse({200, 150});
+        REQUIRE(WaitUntil(shows));
+        window->SkipTooltip();
+        CHECK(WaitUntil([&] { return !shows(); }));
+        rests = 0;
+        screen.MoveMouse({199, 150});
+        CHECK(WaitUntil([&] { return rests > 0; }));
+        CHECK_FALSE(WaitUntil(shows, 300));
+        screen.MoveMouse({600, 600});
+        CHECK(WaitUntil([&] { return first->GetState() == kNormal; }));
+        screen.MoveMouse({200, 150});
+        CHECK(WaitUntil(shows));
+    }
     SUBCASE("A window that a click opens over the control takes the mouse from it")
     {
         bool over_gone = false;

@@ -106,6 +106,7 @@ public:
     void ReleaseCapture();
     bool IsCaptured() const { return captured_; }
     void HideTooltip();
+    void SkipTooltip(); // of the control under the mouse, until that leaves it: it would lie over what has opened
 
     bool SendNotify(Control* control, EventType type, WPARAM wParam = 0, LPARAM lParam = 0);
     void AttachWindowClose(const EventCallback& handler) { close_handlers_.push_back(handler); }

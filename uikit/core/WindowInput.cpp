@@ -215,6 +215,13 @@ void Window::HideTooltip()
     tooltip_control_ = nullptr;
 }
 
+void Window::SkipTooltip()
+{
+    HideTooltip();
+    tooltip_control_ = hover_; // as if it had been shown
+    tooltip_text_ = hover_ ? hover_->GetToolTipText() : L"";
+}
+
 void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
 {
     const nbase::WeakFlag alive = GetWeakFlag();

@@ -77,7 +77,6 @@ void CHistoryButton::OnHistoryButtonHover()
 void CHistoryButton::OnHistoryButtonLeave()
 {
     is_mouse_over_ = false;
-    button_.SetToolTipTextId(L"STRID_WATCH_HISTORY_AND_COLLECT");
     button_.GetUIAProvider()->SetLabelledBy(button_);
 }
 
@@ -95,9 +94,8 @@ void CHistoryButton::ShowHistoryTipWindow()
 {
     if (!Prepare(drop_down_, button_))
         return;
-    button_.SetToolTipTextId({}); // it would lie over the drop-down
     button_.GetUIAProvider()->SetLabelledBy(*drop_down_->GetRoot());
-    platform::HideTooltip(button_.GetWindow()->GetHWND());
+    button_.GetWindow()->SkipTooltip();
     if (drop_down_->IsShown())
         return;
     if (continue_watch_)

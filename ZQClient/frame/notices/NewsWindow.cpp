@@ -108,7 +108,7 @@ void CNewsWindow::JumpToVipCharge()
 void CNewsWindow::JumpToAlbum()
 {
     const std::string id = utility::string::parse_url_params(item_.url)["id"];
-    CPlayerInterface* player = GetPlayerInterface();
+    CPlayerInterface* player = NeedPlayer();
     if (id.empty() || !player)
         return;
     ReportClickAndEnd();

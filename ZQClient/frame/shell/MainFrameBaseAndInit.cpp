@@ -77,12 +77,6 @@ bool HasService()
     return !config.configuration_host.empty() || !config.api_host.empty();
 }
 
-void MakePlayer()
-{
-    if (!GetPlayerInterface())
-        CPlayerWindow::CreatePlayerWindow();
-}
-
 int FailedStarts()
 {
     const char* count = std::getenv(kFailedStarts);
@@ -258,6 +252,12 @@ void CMainFrameBaseAndInit::ComeUp()
     RunLater(kPreviewsAfter, [this] { CPreviewPlayer::GetInstance().StartPreviewPlayer(GetHWND()); });
 }
 
+void CMainFrameBaseAndInit::MakePlayer()
+{
+    if (!GetPlayerInterface() && !is_exiting_)
+        CPlayerWindow::CreatePlayerWindow();
+}
+
 std::wstring CMainFrameBaseAndInit::GetWindowClassName() const
 {
     return ipc::kMainWindowClass;
@@ -384,9 +384,6 @@ LRESULT CMainFrameBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM
         LayoutAttachedPopups(position);
         break;
     }
-    case WM_LBUTTONDOWN: // the earliest click counts
-        MakePlayer();
-        break;
     case WM_COPYDATA:
         return OnCopyData(*reinterpret_cast<const COPYDATASTRUCT*>(lParam));
     case WM_TIMER:
@@ -468,8 +465,7 @@ bool CMainFrameBaseAndInit::DoHandleIPCMessage(const std::string& message)
         return true;
     }
     if (command == ipc::kPlay) {
-        MakePlayer();
-        if (CPlayerInterface* player = GetPlayerInterface())
+        if (CPlayerInterface* player = NeedPlayer())
             player->DoBeforePlayLocalEpisode(s2ws(parameter), {});
         LOG(INFO) << "CMainFrameBaseAndInit::HandlePlayIPC play file " << parameter;
         return true;

@@ -72,6 +72,7 @@ public:
     void HideToTray() override;
     void ShowNormal() override;
     void ShowAndActivate() override;
+    void MakePlayer() override;
     bool EnableForModal(bool enable) override;
     void OpenFeedBackWebPage() override;
     void OpenRechargeAgreement() override;

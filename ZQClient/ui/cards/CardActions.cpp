@@ -61,7 +61,7 @@ std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64
 std::string StartPlaying(const PlaySourceInfo& source, const CardContent& content,
                          const std::optional<channel::HistoryAlbumStruct>& history)
 {
-    CPlayerInterface* player = GetPlayerInterface();
+    CPlayerInterface* player = NeedPlayer();
     if (!player || content.id == 0)
         return {};
     const std::string id = std::to_string(content.id);
@@ -76,7 +76,7 @@ std::string StartPlaying(const PlaySourceInfo& source, const CardContent& conten
 
 std::string StartEpisode(const PlaySourceInfo& source, const CardContent& content, int number)
 {
-    CPlayerInterface* player = GetPlayerInterface();
+    CPlayerInterface* player = NeedPlayer();
     if (!player || content.id == 0)
         return {};
     const auto history = FindLocalHistoryOfContent(content.id).value_or(channel::HistoryAlbumStruct());
@@ -89,7 +89,7 @@ std::string StartEpisode(const PlaySourceInfo& source, const CardContent& conten
 
 std::string StartFromHistory(const PlaySourceInfo& source, const std::string& content_id, int category)
 {
-    CPlayerInterface* player = GetPlayerInterface();
+    CPlayerInterface* player = NeedPlayer();
     if (!player)
         return {};
     const std::string uuid = utility::uuid::GenerateGUID();
@@ -118,7 +118,7 @@ bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content)
 
 bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how)
 {
-    CPlayerInterface* player = GetPlayerInterface();
+    CPlayerInterface* player = NeedPlayer();
     if (!player || shown.contentId.empty() || shown.contentEpisodeId.empty())
         return false;
     const channel::AlbumStruct album = channel::historyparser::MakeHistoryAlbum(shown);

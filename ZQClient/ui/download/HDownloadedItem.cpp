@@ -28,7 +28,7 @@ void CHDownloadedItem::SetTaskData(const channel::DownloadTask& task)
 void CHDownloadedItem::OnPlayClicked() const
 {
     const auto play = [task = task_] {
-        if (CPlayerInterface* player = GetPlayerInterface())
+        if (CPlayerInterface* player = NeedPlayer())
             player->DoBeforePlayLocalEpisode(utility::fs::LocalPath(utility::string::s2ws(task.localPath)),
                                              FormatTitle(task));
     };

@@ -10,8 +10,6 @@
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/player/DanmuTracks.h"
 #include "ZQClient/ui/player/PlayerClick.h"
-#include "platform/nbase/WorkerThreads.h"
-#include "platform/window/Window.h"
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/core/Window.h"
@@ -146,12 +144,10 @@ bool CPlayerCtrlBox::Attach()
         FillDefinitions();
         TogglePopup(*definition_popup_, *definition_);
     });
-    // The tooltip, which follows this event, would lie over the open list.
     for (ui::Control* button : {volume_, subtitle_, speed_, definition_})
         When(*button, ui::EventType::MouseHover, [this] {
             if (open_popup_)
-                nbase::PostTaskToThread(uthread::UI,
-                                        [window = GetWindow()->GetHWND()] { platform::HideTooltip(window); });
+                GetWindow()->SkipTooltip();
         });
     WhenClicked(*full_screen_, [] {
         CPlayerInterface* player = GetPlayerInterface();

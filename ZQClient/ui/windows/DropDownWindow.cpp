@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "ZQClient/ui/windows/WindowTools.h"
-#include "platform/nbase/Thread.h"
-#include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 
 namespace {
@@ -41,8 +39,7 @@ bool CDropDownWindow::ShowUnder(const ui::Control& button)
     const int left = std::max(std::min(button_.GetCenter().x - width / 2, last), first);
     platform::SetWindowPos(GetHWND(), HWND_TOP, left - shadow.left, button_.bottom + kGap - shadow.top, 0, 0,
                            SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
-    // The button's tooltip, which follows the same rest of the mouse, would lie over it.
-    nbase::PostTaskToThread(uthread::UI, [window = button.GetWindow()->GetHWND()] { platform::HideTooltip(window); });
+    button.GetWindow()->SkipTooltip();
     if (was_shown)
         return true;
     away_ = 0;

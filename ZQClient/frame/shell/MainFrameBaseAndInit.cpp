@@ -46,7 +46,7 @@ constexpr UINT UWM_INSTALLER_CALL_QUIT = 0x8400; // from the installer, another 
 
 constexpr int kSplashAttempts = 6;
 constexpr int kRetryAfter = 400;    // ms after an empty answer
-constexpr int kPlayerAfter = 80;    // ms: the player is not to hold up the first posters
+constexpr int kPlayerAfter = 80;    // ms: the player and the icons are not to hold up the first posters
 constexpr int kPreviewsAfter = 700; // ms: nor is the program of the previews
 constexpr int kPatience = 5000;     // ms of the splash, and again of the ring that follows it
 constexpr int kSplashAfter = 100;   // ms: a quick start needs none
@@ -246,7 +246,10 @@ void CMainFrameBaseAndInit::ComeUp()
         DrawAhead(); // while the window manager and the decoders of the posters work
     }
     RunLater(Environment().launch_mode == LAUNCH_FILE_OPEN ? 0 : kPlayerAfter, [this] {
+        if (is_exiting_)
+            return;
         platform::SetWindowIcon(GetHWND(), IconFile());
+        platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo");
         MakePlayer();
     });
     RunLater(kPreviewsAfter, [this] { CPreviewPlayer::GetInstance().StartPreviewPlayer(GetHWND()); });
@@ -289,7 +292,6 @@ void CMainFrameBaseAndInit::InitWindow()
 bool CMainFrameBaseAndInit::OnCreated()
 {
     CLocalData::GetInstance().Init();
-    platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo");
     platform::AllowForeignMessages(UWM_INSTALLER_CALL_QUIT, UWM_INSTALLER_CALL_QUIT);
     WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
         if (CEventBus::Number(state) == PLAY_STATE_CLOSED)

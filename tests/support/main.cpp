@@ -48,6 +48,9 @@ private:
 
 int main(int argc, char** argv)
 {
+    // A test's desktop only replaces these: adding one would move the environment under the threads that read it.
+    for (const char* name : {"DISPLAY", "DBUS_SESSION_BUS_ADDRESS"})
+        setenv(name, "", 1);
     int result = 0;
     {
         PrivateUserFolders folders;

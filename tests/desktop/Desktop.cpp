@@ -184,8 +184,10 @@ void Desktop::StartBus()
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0)
         throw std::runtime_error("no pipe");
-    programs_.push_back(
-        Start({"dbus-daemon", "--session", "--nofork", "--print-address=" + std::to_string(ends[1])}, ends[1]));
+    // What it starts, the screen reader's registry above all, is to look for no display.
+    programs_.push_back(Start(
+        {"env", "-u", "DISPLAY", "dbus-daemon", "--session", "--nofork", "--print-address=" + std::to_string(ends[1])},
+        ends[1]));
     close(ends[1]);
     const std::string address = ReadLine(ends[0]);
     close(ends[0]);

@@ -26,6 +26,7 @@ TEST_CASE("SetWindowPos has done its work when it returns")
     TestWindow window({100, 100, 300, 200});
     TestWindow child({10, 20, 60, 70}, 0xFFFFFFFF, WS_CHILD | WS_VISIBLE, 0, window);
     window.Show();
+    REQUIRE(WaitUntil([&] { return screen.Look().At(290, 190) == 0x3DDBC4; })); // a new desktop is slow at first
     window.messages.clear();
     window.handler = [&](UINT message, WPARAM, LPARAM lParam, LRESULT&) {
         if (message == WM_WINDOWPOSCHANGING)

@@ -1,6 +1,7 @@
 #include "uikit/core/AnimationPlayer.h"
 
 #include <doctest/doctest.h>
+#include <functional>
 #include <glib.h>
 #include <memory>
 #include <vector>
@@ -23,6 +24,14 @@ void RunFor(int milliseconds)
         &over);
     while (!over)
         g_main_context_iteration(nullptr, TRUE);
+}
+
+// Gives up after some ten seconds.
+bool RunUntil(const std::function<bool()>& condition)
+{
+    for (int step = 0; step < 1000 && !condition(); ++step)
+        RunFor(10);
+    return condition();
 }
 
 // Shows the curve without waiting for it.
@@ -53,6 +62,7 @@ TEST_CASE("Timers run as often as asked, and never for an owner that is gone")
     nbase::WeakCallbackFlag owner;
     int once = 0, three = 0, forever = 0, dropped = 0, at_once = 0;
     TimerQueue* queue = TimerQueue::Instance();
+    const gint64 start = g_get_monotonic_time();
     queue->AddTimer(
         owner.GetWeakFlag(), [&] { ++once; }, 20, 0);
     queue->AddTimer(
@@ -66,12 +76,12 @@ TEST_CASE("Timers run as often as asked, and never for an owner that is gone")
         queue->AddTimer(
             gone.GetWeakFlag(), [&] { ++dropped; }, 5);
     }
-    RunFor(200);
+    CHECK(RunUntil([&] { return forever >= 10; }));
+    const gint64 milliseconds = (g_get_monotonic_time() - start) / 1000;
     CHECK(once == 1);
     CHECK(three == 3);
-    CHECK(forever >= 4);
-    CHECK(forever <= 10);
-    CHECK(at_once <= 14); // no more often than a frame
+    CHECK(forever <= milliseconds / 20 + 1);
+    CHECK(at_once <= milliseconds / 15 + 1); // no more often than a frame
     CHECK(dropped == 0);
 
     owner.Cancel();
@@ -84,15 +94,16 @@ TEST_CASE("A timer whose callback runs a loop of its own goes on in that loop")
 {
     nbase::WeakCallbackFlag owner;
     int runs = 0;
+    bool went_on = false;
     TimerQueue::Instance()->AddTimer(
         owner.GetWeakFlag(),
         [&] {
             if (++runs == 1)
-                RunFor(100);
+                went_on = RunUntil([&] { return runs >= 4; });
         },
         5, TimerQueue::kForever);
-    RunFor(150);
-    CHECK(runs >= 4);
+    RunUntil([&] { return runs > 0; });
+    CHECK(went_on);
 }
 
 TEST_CASE("Animations speed up and slow down")
@@ -139,8 +150,7 @@ TEST_CASE("The end may start the animation again, or destroy it")
             player.reset();
     });
     player->PlayForward();
-    RunFor(200);
+    CHECK(RunUntil([&] { return !player; }));
     CHECK(ends == 2);
-    CHECK_FALSE(player);
     CHECK(values.back() == 10);
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "ZQClient/data/login/LoginStruct.h"
 #include "utility/Client.h"
 
 CEventBus& CEventBus::Instance()
@@ -45,4 +46,9 @@ bool CEventBus::Notify(int channel, void* value)
             return false;
     }
     return true;
+}
+
+bool ViewerChange::IsOtherViewer() const
+{
+    return before.userId != now.userId;
 }

@@ -11,6 +11,10 @@
 
 #include "platform/nbase/WeakCallback.h"
 
+namespace login {
+struct UserInfo;
+}
+
 // What a notification carries is said behind each channel: a number, or the address of a record that lives for the
 // call only.
 enum EventId : int {
@@ -39,6 +43,7 @@ enum EventId : int {
     EVENT_ID_DOWNLOAD_TASK_ADDED = 24,      // 0
     EVENT_ID_DOWNLOAD_TASK_FINISHED = 25,   // 0
     EVENT_ID_CLIENT_RESTARTING = 26,        // 0
+    EVENT_ID_VIEWER_CHANGED = 27,           // ViewerChange; see WhenViewerChanges
 };
 
 // Announces changes to whoever cares, on the thread that announces them.
@@ -74,7 +79,7 @@ private:
         std::vector<std::shared_ptr<Listener>> listeners;
     };
 
-    std::array<Channel, EVENT_ID_CLIENT_RESTARTING + 1> channels_;
+    std::array<Channel, EVENT_ID_VIEWER_CHANGED + 1> channels_;
 };
 
 // Listens for as long as the owner lives, and lets those after it hear too. The listener takes the value, or nothing.
@@ -89,4 +94,24 @@ void WhenAnnounced(const nbase::SupportWeakCallback& owner, int channel, Listene
         return true;
     };
     CEventBus::Instance().AddListener(channel, owner.ToWeakCallback(hear));
+}
+
+// Who watched until now and who does from now on, at sign-in, at sign-out, and when the membership has changed. Without
+// anybody the user id is 0.
+struct ViewerChange {
+    const login::UserInfo& before;
+    const login::UserInfo& now;
+    bool IsOtherViewer() const; // not only another membership
+};
+
+// Listens like WhenAnnounced. The listener takes the change, or nothing.
+template <class Listener>
+void WhenViewerChanges(const nbase::SupportWeakCallback& owner, Listener listener)
+{
+    WhenAnnounced(owner, EVENT_ID_VIEWER_CHANGED, [listener](void* value) {
+        if constexpr (std::is_invocable_v<Listener>)
+            listener();
+        else
+            listener(*static_cast<const ViewerChange*>(value));
+    });
 }

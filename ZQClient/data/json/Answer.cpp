@@ -70,4 +70,13 @@ Judgement Judge(const AnswerRules& rules, const std::string& answer, const ReadJ
     return judgement;
 }
 
+Worth WorthOf(const std::string& answer, const char* success)
+{
+    const Judgement judgement =
+        Judge({.parser = "data::WorthOf", .success = success, .exception = nullptr, .needs_message = false}, answer);
+    if (judgement.good)
+        return Worth::Good;
+    return judgement.code.empty() || judgement.code.starts_with("B0") ? Worth::Missing : Worth::Refused;
+}
+
 } // namespace data

@@ -37,6 +37,12 @@ struct Judgement {
 // Hands over "data" when the code is right; without `read_data` the code alone decides. Never throws.
 Judgement Judge(const AnswerRules& rules, const std::string& answer, const ReadJson& read_data = nullptr);
 
+// What an answer is worth, the same everywhere. Only a good one changes what the client believes, a refusal is said in
+// words, and what is missing is asked for again: no answer, a page of something else on the way, the service's own
+// fault.
+enum class Worth { Good, Refused, Missing };
+Worth WorthOf(const std::string& answer, const char* success = "00000");
+
 // One line in the log: the parser's name, the text, and the answer with its secrets masked.
 void LogAnswer(const AnswerRules& rules, const char* text, const std::string& answer);
 

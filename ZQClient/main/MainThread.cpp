@@ -18,6 +18,8 @@
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 // The message loop ends by itself after this.
@@ -31,11 +33,10 @@ void SaveWhatPlays()
 // Watch progress reaches the database a moment after it was noted.
 void WaitForDatabase()
 {
-    using namespace std::chrono_literals;
     auto done = std::make_shared<std::promise<void>>();
     const std::future<void> written = done->get_future();
     nbase::PostDelayedTaskToThread(
-        uthread::DB, [done = std::move(done)] { done->set_value(); }, std::chrono::microseconds(200ms).count());
+        uthread::DB, [done = std::move(done)] { done->set_value(); }, 200ms);
     if (written.wait_for(2s) != std::future_status::ready)
         LOG(ERROR) << "MainThread::Cleanup the database is still busy.";
 }

@@ -54,13 +54,13 @@ void NameCurrentThread(const std::string& name)
 
 void PostTaskToThread(int id, Task task)
 {
-    PostDelayedTaskToThread(id, std::move(task), 0);
+    PostDelayedTaskToThread(id, std::move(task), {});
 }
 
-void PostDelayedTaskToThread(int id, Task task, std::int64_t delay_microseconds)
+void PostDelayedTaskToThread(int id, Task task, std::chrono::microseconds delay)
 {
     if (const LoopPointer loop = FindLoop(id))
-        loop->Post(std::move(task), delay_microseconds);
+        loop->Post(std::move(task), delay.count());
 }
 
 struct FrameworkThread::Native {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -15,7 +16,7 @@ using Task = std::function<void()>;
 void PostTaskToThread(int id, Task task);
 
 // The same after a delay in microseconds. Tasks due earlier run first; equal times keep the posting order.
-void PostDelayedTaskToThread(int id, Task task, std::int64_t delay_microseconds);
+void PostDelayedTaskToThread(int id, Task task, std::chrono::microseconds delay);
 
 // A thread with a task loop. Derive and override Init and Cleanup, which run on the thread itself.
 class FrameworkThread {

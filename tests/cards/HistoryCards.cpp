@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include <atomic>
+#include <chrono>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/local/HistorySync.h"
@@ -13,6 +14,8 @@
 #include "tests/player-ui/FakeViewer.h"
 #include "tests/support/Player.h"
 #include "utility/Time.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -72,7 +75,7 @@ FakeViewer& SignIn(CardPage& page)
     // The database thread notes what the case before has uploaded up to 200 ms later.
     const auto is_written = std::make_shared<std::atomic<bool>>();
     nbase::PostDelayedTaskToThread(
-        uthread::DB, [is_written] { *is_written = true; }, 200'000);
+        uthread::DB, [is_written] { *is_written = true; }, 200ms);
     REQUIRE(desktop::WaitUntil([&] { return is_written->load(); }));
     return viewer;
 }

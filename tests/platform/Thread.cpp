@@ -82,13 +82,13 @@ TEST_CASE("Delayed tasks run when they are due; equal times keep the posting ord
     const auto start = std::chrono::steady_clock::now();
     PostTaskToThread(5, [&] {
         PostDelayedTaskToThread(
-            5, [&] { order.push_back(3), done.set_value(); }, 60'000);
+            5, [&] { order.push_back(3), done.set_value(); }, 60ms);
         PostDelayedTaskToThread(
-            5, [&] { order.push_back(2); }, 30'000);
+            5, [&] { order.push_back(2); }, 30ms);
         PostDelayedTaskToThread(
-            5, [&] { order.push_back(1); }, -7);
+            5, [&] { order.push_back(1); }, -7us);
         PostDelayedTaskToThread(
-            5, [&] { order.push_back(9); }, INT64_MAX);
+            5, [&] { order.push_back(9); }, std::chrono::microseconds::max());
     });
     done.get_future().wait();
     CHECK(std::chrono::steady_clock::now() - start >= 60ms);
@@ -161,7 +161,7 @@ TEST_CASE("The UI loop runs on the calling thread and serves tasks inside a nest
             order.push_back(1);
             PostTaskToThread(0, [&] { order.push_back(2); });
             PostDelayedTaskToThread(
-                0, [] { platform::PostQuitMessage(0); }, 20'000);
+                0, [] { platform::PostQuitMessage(0); }, 20ms);
             platform::RunMessageLoop(); // a modal window
             order.push_back(3);
             ui.Stop();
@@ -193,11 +193,11 @@ TEST_CASE("Weak callbacks do nothing once their owner is gone")
     NumberedThread thread(5);
     REQUIRE(thread.Start());
     auto late = std::make_unique<Owner>();
-    PostDelayedTaskToThread(5, late->ToWeakCallback([] { FAIL("ran without its owner"); }), 10'000);
+    PostDelayedTaskToThread(5, late->ToWeakCallback([] { FAIL("ran without its owner"); }), 10ms);
     late.reset();
     std::promise<void> after;
     PostDelayedTaskToThread(
-        5, [&] { after.set_value(); }, 20'000);
+        5, [&] { after.set_value(); }, 20ms);
     after.get_future().wait();
 }
 

@@ -1,6 +1,7 @@
 #include "ZQClient/data/http/PictureLoader.h"
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 
 #include "ZQClient/data/http/DataCenter.h"
@@ -12,14 +13,16 @@
 #include "utility/String.h"
 #include "utility/Time.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 using utility::fs::FileSystem;
 
 constexpr int kAtOnce = 6; // two for each of the threads, so that none waits for the UI thread
 constexpr int kTries = 6;
-constexpr std::int64_t kBeforeNextTry = 100'000; // microseconds
-constexpr std::uint64_t kRest = 30'000;          // milliseconds
+constexpr auto kBeforeNextTry = 100ms;
+constexpr std::uint64_t kRest = 30'000; // milliseconds
 
 void ReportFailure(const std::string& url)
 {

@@ -88,7 +88,8 @@ bool CLocalData::Init()
 
 void CLocalData::PostToDB(int milliseconds, std::function<void()> task)
 {
-    nbase::PostDelayedTaskToThread(uthread::DB, ToWeakCallback(std::move(task)), milliseconds * 1000);
+    nbase::PostDelayedTaskToThread(uthread::DB, ToWeakCallback(std::move(task)),
+                                   std::chrono::milliseconds(milliseconds));
 }
 
 // ---- Users

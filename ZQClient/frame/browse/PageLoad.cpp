@@ -1,5 +1,6 @@
 #include "ZQClient/frame/browse/PageLoad.h"
 
+#include <chrono>
 #include <utility>
 
 #include "ZQClient/core/MainInterface.h"
@@ -7,10 +8,12 @@
 #include "platform/nbase/WorkerThreads.h"
 #include "utility/Time.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
-constexpr std::uint64_t kPatience = 5000;        // milliseconds
-constexpr std::int64_t kBeforeNextTry = 200'000; // microseconds
+constexpr std::uint64_t kPatience = 5000; // milliseconds
+constexpr auto kBeforeNextTry = 200ms;
 
 std::uint32_t last_number = 0;
 

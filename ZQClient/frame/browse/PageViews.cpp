@@ -1,14 +1,17 @@
 #include "ZQClient/frame/browse/PageViews.h"
 
+#include <chrono>
 #include <utility>
 
 #include "ZQClient/ui/windows/Skin.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "uikit/controls/Label.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
-constexpr std::int64_t kBeforeRing = 1'000'000; // microseconds
+constexpr auto kBeforeRing = 1s;
 
 } // namespace
 

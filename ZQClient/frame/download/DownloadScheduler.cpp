@@ -3,6 +3,7 @@
 #include <glog/logging.h>
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <set>
 
@@ -16,6 +17,8 @@
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 
+using namespace std::chrono_literals;
+
 using namespace channel;
 using utility::fs::FileSystem;
 using utility::string::ws2s;
@@ -23,7 +26,7 @@ using utility::string::ws2s;
 namespace {
 
 constexpr std::uintmax_t kLeastFreeBytes = 500 * 1024 * 1024;
-constexpr std::int64_t kBeforeTry[] = {0, 500'000, 2'000'000}; // microseconds
+constexpr std::chrono::milliseconds kBeforeTry[] = {0ms, 500ms, 2s};
 
 // Which waiting task goes first. One that is paused is never chosen.
 constexpr int kPreference[] = {DOWNLOAD_STATE_RECEIVING, DOWNLOAD_STATE_DOWNLOADING, DOWNLOAD_STATE_WAITING,

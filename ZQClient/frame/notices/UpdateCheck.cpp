@@ -2,6 +2,7 @@
 
 #include <glog/logging.h>
 
+#include <chrono>
 #include <utility>
 
 #include "ZQClient/core/LoginInterface.h"
@@ -14,11 +15,13 @@
 #include "utility/Log.h"
 #include "utility/ServiceConfig.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr int kForced = 2;
 constexpr int kMostRangeErrorRetries = 4;
-constexpr std::int64_t kAMoment = 200'000; // microseconds
+constexpr auto kAMoment = 200ms;
 
 } // namespace
 

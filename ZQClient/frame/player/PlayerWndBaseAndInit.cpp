@@ -124,12 +124,13 @@ void CPlayerWndBaseAndInit::OnFinalMessage(HWND window)
     WindowImplBase::OnFinalMessage(window);
 }
 
-void CPlayerWndBaseAndInit::RunLater(int milliseconds, std::function<void()> function, nbase::WeakCallbackFlag* flag)
+void CPlayerWndBaseAndInit::RunLater(std::chrono::milliseconds delay, std::function<void()> function,
+                                     nbase::WeakCallbackFlag* flag)
 {
     nbase::Task task = ToWeakCallback(std::move(function));
     if (flag)
         task = flag->ToWeakCallback(std::move(task));
-    nbase::PostDelayedTaskToThread(uthread::UI, std::move(task), milliseconds * std::int64_t{1000});
+    nbase::PostDelayedTaskToThread(uthread::UI, std::move(task), delay);
 }
 
 std::int64_t CPlayerWndBaseAndInit::NowInMs()
@@ -212,7 +213,7 @@ int CPlayerWndBaseAndInit::Minimize()
 
 int CPlayerWndBaseAndInit::MinimizeAfter(int ms)
 {
-    RunLater(ms, [this] { Minimize(); });
+    RunLater(std::chrono::milliseconds(ms), [this] { Minimize(); });
     return 1;
 }
 

@@ -1,16 +1,19 @@
 // Another quality of what plays, without a gap.
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 
 #include "ZQClient/frame/player/PlayerWndPlaying.h"
 #include "utility/Time.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
-constexpr int kLeadMs = 1500;      // how long the second engine needs until it shows something
-constexpr int kPatienceMs = 15000; // what plays goes on meanwhile
-constexpr int kUnseenMs = 400;     // a jump that nobody minds
+constexpr int kLeadMs = 1500;   // how long the second engine needs until it shows something
+constexpr auto kPatience = 15s; // what plays goes on meanwhile
+constexpr int kUnseenMs = 400;  // a jump that nobody minds
 constexpr int kNearEndMs = 5000;
 
 } // namespace
@@ -23,7 +26,7 @@ void CPlayerWndPlaying::ChangeDefinition()
     AskForAddress(ChooseDefinition(*episode),
                   back_work_.ToWeakCallback([this](const std::string& answer) { OnBackAddress(answer); }));
     RunLater(
-        kPatienceMs, [this] { ChangeDefinitionWithGap(); }, &back_work_);
+        kPatience, [this] { ChangeDefinitionWithGap(); }, &back_work_);
 }
 
 void CPlayerWndPlaying::ChangeDefinitionWithGap()
@@ -45,7 +48,7 @@ void CPlayerWndPlaying::OnBackAddress(const std::string& answer)
     back_.record.definition =
         info.currentDefinition.empty() ? front_.record.requestedDefinition : info.currentDefinition;
     RunLater(
-        kPatienceMs, [this] { ChangeDefinitionWithGap(); }, &back_work_);
+        kPatience, [this] { ChangeDefinitionWithGap(); }, &back_work_);
 }
 
 void CPlayerWndPlaying::OnBackReady(int position_ms)
@@ -57,7 +60,8 @@ void CPlayerWndPlaying::OnBackReady(int position_ms)
     // Anything else than a short wait means that the viewer has gone elsewhere in the film.
     const int wait = static_cast<int>(static_cast<float>(position_ms - PositionNow()) / front_.record.rate);
     RunLater(
-        wait > 0 && wait < 2 * kLeadMs ? wait : 0, [this] { ShowBackStream(); }, &back_work_);
+        std::chrono::milliseconds(wait > 0 && wait < 2 * kLeadMs ? wait : 0), [this] { ShowBackStream(); },
+        &back_work_);
 }
 
 void CPlayerWndPlaying::ShowBackStream()

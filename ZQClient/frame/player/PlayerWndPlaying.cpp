@@ -218,7 +218,7 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
     request_.Cancel();
     const bool had_stream = fault == FAULT_STREAM || fault == FAULT_STALL;
     RunLater(
-        AtTry(kRetryAfterMs, tries_++),
+        std::chrono::milliseconds(AtTry(kRetryAfterMs, tries_++)),
         [this, state, had_stream] { had_stream ? PlayAgainAt(fault_position_ms_, state) : RetryStart(); }, &request_);
 }
 

@@ -170,7 +170,8 @@ void CPreviewDramaBase::CheckPreviewIn(int milliseconds)
             StopPreview();
     };
     next_check_.Cancel();
-    nbase::PostDelayedTaskToThread(uthread::UI, next_check_.ToWeakCallback(check), milliseconds * 1000);
+    nbase::PostDelayedTaskToThread(uthread::UI, next_check_.ToWeakCallback(check),
+                                   std::chrono::milliseconds(milliseconds));
 }
 
 bool CPreviewDramaBase::IsCursorOutsidePreview()

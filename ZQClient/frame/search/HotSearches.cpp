@@ -3,6 +3,7 @@
 #include <glog/logging.h>
 
 #include <algorithm>
+#include <chrono>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
@@ -11,9 +12,11 @@
 #include "ZQClient/ui/cards/SearchActions.h"
 #include "platform/nbase/WorkerThreads.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
-constexpr std::int64_t kHour = 3'600'000'000; // microseconds
+constexpr auto kBetweenLists = 1h;
 
 void ReportExposure(const search::HotSearchItem& item)
 {
@@ -41,7 +44,7 @@ void CHotSearches::RequestHotSearchLists()
     }
     next_request_.Cancel();
     nbase::PostDelayedTaskToThread(uthread::UI, next_request_.ToWeakCallback([this] { RequestHotSearchLists(); }),
-                                   kHour);
+                                   kBetweenLists);
 }
 
 const CHotSearches::List& CHotSearches::Get(const std::string& code) const

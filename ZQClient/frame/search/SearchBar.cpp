@@ -1,5 +1,7 @@
 #include "ZQClient/frame/search/SearchBar.h"
 
+#include <chrono>
+
 #include <glog/logging.h>
 
 #include "ZQClient/core/LoginInterface.h"
@@ -18,10 +20,12 @@
 #include "uikit/controls/RichEdit.h"
 #include "utility/String.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
-constexpr std::int64_t kPlaceholderStays = 3'000'000; // microseconds
-constexpr std::int64_t kPauseInTyping = 950'000;
+constexpr auto kPlaceholderStays = 3s;
+constexpr auto kPauseInTyping = 950ms;
 
 constexpr char kTopBarName[] = "导航栏"; // in usage events
 

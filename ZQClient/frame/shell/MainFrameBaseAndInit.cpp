@@ -3,6 +3,7 @@
 #include <glog/logging.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstdlib>
 #include <stdexcept>
@@ -34,6 +35,8 @@
 #include "utility/String.h"
 #include "utility/System.h"
 
+using namespace std::chrono_literals;
+
 using utility::fs::FileSystem;
 using utility::string::s2ws;
 using utility::string::ws2s;
@@ -45,12 +48,12 @@ constexpr UINT kTrayMessage = 0x8068;
 constexpr UINT UWM_INSTALLER_CALL_QUIT = 0x8400; // from the installer, another process
 
 constexpr int kSplashAttempts = 6;
-constexpr int kRetryAfter = 400;    // ms after an empty answer
-constexpr int kPlayerAfter = 80;    // ms: the player and the icons are not to hold up the first posters
-constexpr int kPreviewsAfter = 700; // ms: nor is the program of the previews
-constexpr int kPatience = 5000;     // ms of the splash, and again of the ring that follows it
-constexpr int kSplashAfter = 100;   // ms: a quick start needs none
-constexpr int kQuickPage = 60;      // ms that the window stays unseen for its first page
+constexpr auto kRetryAfter = 400ms;    // after an empty answer
+constexpr auto kPlayerAfter = 80ms;    // the player and the icons are not to hold up the first posters
+constexpr auto kPreviewsAfter = 700ms; // nor is the program of the previews
+constexpr auto kPatience = 5s;         // of the splash, and again of the ring that follows it
+constexpr auto kSplashAfter = 100ms;   // a quick start needs none
+constexpr auto kQuickPage = 60ms;      // how long the window stays unseen for its first page
 constexpr double kShareOfMonitor = 0.8333;
 
 constexpr char kFailedStarts[] = "VEMO_FAILED_STARTS"; // the client that starts itself again tells the next one
@@ -93,7 +96,7 @@ CMainFrameBaseAndInit::~CMainFrameBaseAndInit() = default;
 bool CMainFrameBaseAndInit::Start()
 {
     if (!HasService()) { // there is nothing to wait for
-        RunLater(0, [this] { CreateMainFrame(); });
+        RunLater(0ms, [this] { CreateMainFrame(); });
         return false;
     }
     if (!domain_config_answered_)
@@ -165,7 +168,7 @@ void CMainFrameBaseAndInit::OnDomainConfigResponse(const std::string& answer)
 
 void CMainFrameBaseAndInit::OnStartStepAnswered(bool has_answer)
 {
-    RunLater(has_answer ? 0 : kRetryAfter, [this] { FinishStartStep(); });
+    RunLater(has_answer ? 0ms : kRetryAfter, [this] { FinishStartStep(); });
 }
 
 void CMainFrameBaseAndInit::FinishStartStep()
@@ -245,7 +248,7 @@ void CMainFrameBaseAndInit::ComeUp()
         ShowNormal();
         DrawAhead(); // while the window manager and the decoders of the posters work
     }
-    RunLater(Environment().launch_mode == LAUNCH_FILE_OPEN ? 0 : kPlayerAfter, [this] {
+    RunLater(Environment().launch_mode == LAUNCH_FILE_OPEN ? 0ms : kPlayerAfter, [this] {
         if (is_exiting_)
             return;
         platform::SetWindowIcon(GetHWND(), IconFile());
@@ -285,7 +288,7 @@ void CMainFrameBaseAndInit::InitWindow()
     is_initialised_ = true;
     loading_box_->SetFadeVisible(true);
     CHoverPopAlbumWindow::OfferToCards();
-    RunLater(HasService() ? kPatience : 0, [this] { SayWhyNothingComes(); });
+    RunLater(HasService() ? kPatience : 0s, [this] { SayWhyNothingComes(); });
     FinishNetInit();
 }
 
@@ -295,7 +298,7 @@ bool CMainFrameBaseAndInit::OnCreated()
     platform::AllowForeignMessages(UWM_INSTALLER_CALL_QUIT, UWM_INSTALLER_CALL_QUIT);
     WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
         if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
-            RunLater(0, [this] { ExitIfOutOfReach(); });
+            RunLater(0ms, [this] { ExitIfOutOfReach(); });
     });
     return true;
 }
@@ -453,7 +456,7 @@ bool CMainFrameBaseAndInit::HandleIPCMessage(const std::string& message)
     LOG(INFO) << "CMainFrameBaseAndInit::HandleIPCMessage ipc message " << message;
     if (GetAppGlobalState().quitting)
         return false; // who asks takes this client's place in a moment
-    RunLater(0, [this, message] { DoHandleIPCMessage(message); });
+    RunLater(0ms, [this, message] { DoHandleIPCMessage(message); });
     return true;
 }
 
@@ -500,7 +503,7 @@ void CMainFrameBaseAndInit::ShowFromTray()
     platform::SetForegroundWindow(GetHWND());
     if (was_visible)
         return;
-    RunLater(200, [] { CEventBus::Instance().Notify(EVENT_ID_MAIN_WINDOW_RESTORED); });
+    RunLater(200ms, [] { CEventBus::Instance().Notify(EVENT_ID_MAIN_WINDOW_RESTORED); });
     pingback::SendAppHotStart();
 }
 
@@ -517,7 +520,7 @@ void CMainFrameBaseAndInit::ShowTrayMenu()
     const int left = std::max(std::min(mouse.x - menu.cx / 2, area.right - menu.cx), area.left);
     const int top = std::max(std::min(mouse.y - menu.cy - 24, area.bottom - menu.cy), area.top);
     platform::SetWindowPos(tray_menu_, HWND_TOPMOST, left, top, 0, 0, SWP_NOSIZE | SWP_SHOWWINDOW | SWP_NOACTIVATE);
-    RunLater(1000, [this] { CheckTrayMenuHover(); });
+    RunLater(1s, [this] { CheckTrayMenuHover(); });
 }
 
 // The menu stays while the mouse rests on the icon; once the mouse has been in the menu, that hides itself.
@@ -527,7 +530,7 @@ void CMainFrameBaseAndInit::CheckTrayMenuHover()
     if (!platform::IsWindowVisible(tray_menu_) || IsMouseOverWindow(tray_menu_))
         return;
     if (platform::GetTrayIconRect(GetHWND(), kTrayIcon, icon) && ui::UiRect(icon).Contains(platform::GetCursorPos()))
-        RunLater(1000, [this] { CheckTrayMenuHover(); });
+        RunLater(1s, [this] { CheckTrayMenuHover(); });
     else
         platform::ShowWindow(tray_menu_, SW_HIDE);
 }
@@ -686,19 +689,19 @@ void CMainFrameBaseAndInit::Exit()
     CPreviewPlayer::GetInstance().ShutdownPreview();
     if (CPlayerInterface* player = GetPlayerInterface())
         player->StopAndQuit();
-    RunLater(800, [this] { Quit(); });
+    RunLater(800ms, [this] { Quit(); });
 }
 
 void CMainFrameBaseAndInit::Quit()
 {
     if (nbase::ThreadManager::QueryThreadId() != uthread::UI) {
-        RunLater(0, [this] { Quit(); });
+        RunLater(0ms, [this] { Quit(); });
         return;
     }
     is_exiting_ = true;
     // Who runs a window modally still needs this one when that ends.
     if (CModalWindow::CancelAll()) {
-        RunLater(20, [this] { Quit(); });
+        RunLater(20ms, [this] { Quit(); });
         return;
     }
     LOG(INFO) << "CMainFrameBaseAndInit::Quit quiting.";

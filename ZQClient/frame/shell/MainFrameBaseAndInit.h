@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <set>
 #include <string>
@@ -120,10 +121,9 @@ protected:
     bool IsExiting() const { return is_exiting_; }
     // Runs the function on the UI thread after so many milliseconds, if there is still a main window then.
     template <typename Function>
-    void RunLater(int milliseconds, Function&& function)
+    void RunLater(std::chrono::milliseconds delay, Function&& function)
     {
-        nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback(std::forward<Function>(function)),
-                                       milliseconds * std::int64_t{1000});
+        nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback(std::forward<Function>(function)), delay);
     }
 
     // Small windows along an edge of the main window. Each is told how much room those before it have taken, places

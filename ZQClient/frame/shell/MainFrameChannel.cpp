@@ -3,6 +3,7 @@
 #include <glog/logging.h>
 
 #include <algorithm>
+#include <chrono>
 #include <memory>
 #include <utility>
 
@@ -30,6 +31,8 @@
 #include "utility/String.h"
 #include "utility/Time.h"
 
+using namespace std::chrono_literals;
+
 using channel::ChannelNavigatorStruct;
 using utility::string::ws2s;
 using utility::time::GetTickCountInMS;
@@ -44,7 +47,7 @@ constexpr int kBannerMargin = 120;
 constexpr int kBannerGap = 12;
 constexpr int kCaptionHeight = 64;
 
-constexpr std::int64_t kBetweenRows = 30'000; // microseconds: time to draw what is seen
+constexpr auto kBetweenRows = 30ms; // time to draw what is seen
 
 constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
 constexpr int kAroundCards = 152;
@@ -52,7 +55,7 @@ constexpr int kCardGap = 16;
 
 constexpr std::uint64_t kBetweenUserChecks = 3'600'000;
 constexpr int kUserRetries = 10'000;
-constexpr int kCoverStays = 200; // after the window over it
+constexpr auto kCoverStays = 200ms; // after the window over it
 
 constexpr char kComingSoonContent[] = "MOVIE_RESERVE";
 constexpr char kHomePage[] = "首页"; // in usage events

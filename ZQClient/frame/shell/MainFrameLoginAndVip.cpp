@@ -2,6 +2,7 @@
 
 #include <glog/logging.h>
 
+#include <chrono>
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
@@ -26,6 +27,8 @@
 #include "utility/String.h"
 #include "utility/Time.h"
 
+using namespace std::chrono_literals;
+
 using utility::time::GetTickCountInMS;
 
 namespace {
@@ -34,9 +37,9 @@ constexpr std::uintptr_t TIMER_ID_VALIDATE_VIP = 101;
 constexpr int kHalfHour = 1'800'000;
 constexpr int kHalfHoursUntilRefresh = 24;
 
-constexpr int kLongestSignOut = 3000; // milliseconds
+constexpr auto kLongestSignOut = 3s;
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
-constexpr int kBeforeNextTry = 200;
+constexpr auto kBeforeNextTry = 200ms;
 constexpr int kHeadSize = 200;
 
 void SendLoginSucceeded()

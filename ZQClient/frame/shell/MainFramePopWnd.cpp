@@ -2,6 +2,7 @@
 
 #include <glog/logging.h>
 
+#include <chrono>
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
@@ -13,6 +14,8 @@
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -65,8 +68,8 @@ void CMainFramePopWnd::InitWnd_NeedNet()
 void CMainFramePopWnd::SchedulePopupChecks()
 {
     BeginPopupSource(); // of the news
-    RunLater(2000, [this] { update_->CheckUpdate(); });
-    RunLater(4000, [this] { news_->QueryNews(); });
+    RunLater(2s, [this] { update_->CheckUpdate(); });
+    RunLater(4s, [this] { news_->QueryNews(); });
 }
 
 // The end of the news' check also lets come what has waited meanwhile.
@@ -100,7 +103,7 @@ void CMainFramePopWnd::OnServerCode(const std::string& code)
     if (nbase::ThreadManager::QueryThreadId() == uthread::UI)
         HandleServerCode(code);
     else
-        RunLater(0, [this, code] { HandleServerCode(code); });
+        RunLater(0ms, [this, code] { HandleServerCode(code); });
 }
 
 void CMainFramePopWnd::HandleServerCode(const std::string& code)
@@ -131,7 +134,7 @@ void CMainFramePopWnd::FinishPopupSource()
 // It leaves the queue only at the moment when it shows: until then a cover may go up, or the window go to the tray.
 void CMainFramePopWnd::ShowNextPopup()
 {
-    RunLater(0, [this] {
+    RunLater(0ms, [this] {
         is_popup_due_ = HasLoadingToast();
         const auto next = IsShown() ? queue_.TakeNext() : std::nullopt;
         if (!next)
@@ -214,7 +217,7 @@ int CMainFramePopWnd::DoModalWithObscureCover(CModalWindowImplBase* window)
 void CMainFramePopWnd::ClosePopupWindow()
 {
     if (nbase::ThreadManager::QueryThreadId() != uthread::UI)
-        RunLater(0, [this] { ClosePopupWindow(); });
+        RunLater(0ms, [this] { ClosePopupWindow(); });
     else if (platform::IsWindow(popup_window_))
         platform::PostMessage(popup_window_, WM_CLOSE, 1, 0); // "cancel"; its loop still stands on the stack
 }

@@ -1,5 +1,6 @@
 #include "ZQClient/frame/shell/MainFrameTopBar.h"
 
+#include <chrono>
 #include <stdexcept>
 
 #include "ZQClient/data/http/ServerConfig.h"
@@ -12,6 +13,8 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "utility/System.h"
+
+using namespace std::chrono_literals;
 
 // ---- Start
 
@@ -57,7 +60,7 @@ bool CMainFrameTopBar::InitControls()
 
 bool CMainFrameTopBar::InitWnd()
 {
-    RunLater(300, [this] { CreatePersonalCenterPage(); }); // it hears of downloads, also unseen
+    RunLater(300ms, [this] { CreatePersonalCenterPage(); }); // it hears of downloads, also unseen
     return CMainFrameChannel::InitWnd();
 }
 

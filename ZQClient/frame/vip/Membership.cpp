@@ -1,5 +1,6 @@
 #include "ZQClient/frame/vip/Membership.h"
 
+#include <chrono>
 #include <utility>
 
 #include "ZQClient/core/LoginInterface.h"
@@ -18,11 +19,13 @@
 #include "platform/nbase/WorkerThreads.h"
 #include "uikit/controls/Button.h"
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr int kExpiryPriority = 2;
 constexpr int kDiscountPriority = 3;
-constexpr std::int64_t kNewsAfterMicroseconds = 4'000'000;
+constexpr auto kNewsAfter = 4s;
 constexpr int kBannerMargin = 45;
 
 // As usage events name them.
@@ -190,8 +193,7 @@ void CMembership::OnMainWindowShown(bool is_shown)
 void CMembership::ScheduleDiscountNews()
 {
     shell_.begin_popup_source();
-    nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback([this] { CheckVipDiscountNews(); }),
-                                   kNewsAfterMicroseconds);
+    nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback([this] { CheckVipDiscountNews(); }), kNewsAfter);
 }
 
 void CMembership::CheckVipDiscountNews()

@@ -1,9 +1,12 @@
 #include "ZQClient/ui/cards/CardGridBox.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "platform/nbase/WorkerThreads.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -11,7 +14,7 @@ constexpr int kRowGap = 24;
 constexpr int kRankRoom = 35;
 constexpr int kNear = 500; // pixels from the view
 constexpr int kFar = 1200;
-constexpr std::int64_t kBetweenCards = 1000; // microseconds
+constexpr auto kBetweenCards = 1ms;
 
 } // namespace
 

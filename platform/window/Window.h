@@ -171,6 +171,7 @@ void TrackMouseHover(HWND window, int milliseconds = 400);
 POINT GetCursorPos();
 bool IsKeyDown(int key);    // as of the message that is handled now
 bool IsKeyDownNow(int key); // as of this moment
+int MillisecondsSinceKey(); // since one was last pressed in a window of this program, also for an input method
 std::uint32_t GetTickCount();
 
 enum class Cursor { Arrow, Hand, Text, SizeHorizontal, SizeVertical, SizeFalling, SizeRising, SizeAll, Wait, Hidden };

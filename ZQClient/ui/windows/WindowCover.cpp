@@ -12,14 +12,6 @@ namespace {
 
 std::multiset<HWND> held_windows; // once for each cover that keeps the input from it
 
-// The window itself, one of its children or one of its pop-ups.
-bool BelongsTo(HWND window, HWND owner)
-{
-    while (window && window != owner)
-        window = platform::GetParent(window);
-    return window != nullptr;
-}
-
 } // namespace
 
 CWindowCover::CWindowCover(HWND window, bool dims, bool show_next_on_hide) : focus_before_(platform::GetFocus())

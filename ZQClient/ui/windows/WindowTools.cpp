@@ -2,8 +2,16 @@
 
 #include <glog/logging.h>
 
+#include <set>
+
 #include "platform/window/Window.h"
 #include "utility/Window.h"
+
+namespace {
+
+std::multiset<HWND> held_windows;
+
+} // namespace
 
 bool CreateWindowLogged(ui::Window& window, HWND parent, const std::wstring& name, UINT style, const char* caller,
                         bool layered)
@@ -12,6 +20,20 @@ bool CreateWindowLogged(ui::Window& window, HWND parent, const std::wstring& nam
         return true;
     LOG(ERROR) << caller << " Window create failed. error code:" << ui::Window::GetLastCreateError();
     return false;
+}
+
+void HoldInput(HWND window)
+{
+    held_windows.insert(window);
+    platform::EnableWindow(window, false);
+}
+
+void ReleaseInput(HWND window)
+{
+    if (const auto hold = held_windows.find(window); hold != held_windows.end())
+        held_windows.erase(hold);
+    if (!held_windows.contains(window))
+        platform::EnableWindow(window, true);
 }
 
 ui::CSize FitLabelToText(ui::Label& label, int width)
@@ -27,6 +49,20 @@ ui::CSize FitLabelToText(ui::Label& label, int width)
 ui::Window* WindowFromHandle(HWND window)
 {
     return static_cast<ui::Window*>(platform::GetWindowData(window));
+}
+
+bool BelongsTo(HWND window, HWND owner)
+{
+    while (window && window != owner)
+        window = platform::GetParent(window);
+    return window != nullptr;
+}
+
+HWND GetFamilyHead(HWND window)
+{
+    while (const HWND owner = platform::GetParent(window))
+        window = owner;
+    return window;
 }
 
 ui::UiRect GetContentRect(HWND window)

@@ -17,11 +17,19 @@ inline constexpr UINT kPopupParentStyle = 0x82000000; // WS_POPUP | WS_CLIPCHILD
 bool CreateWindowLogged(ui::Window& window, HWND parent, const std::wstring& name, UINT style, const char* caller,
                         bool layered = true);
 
+// A window takes no input while anybody holds it. Each Hold needs its Release.
+void HoldInput(HWND window);
+void ReleaseInput(HWND window);
+
 // The size of the label's text in lines of at most this width. The label is as large as its text from then on.
 ui::CSize FitLabelToText(ui::Label& label, int width);
 
 // The toolkit's window of a handle of this process; none when it is gone.
 ui::Window* WindowFromHandle(HWND window);
+// True for the window itself, its children and its pop-ups.
+bool BelongsTo(HWND window, HWND owner);
+// The main window or the player, for whatever belongs to it.
+HWND GetFamilyHead(HWND window);
 // Where a window is on the screen without its shadow, and where a control is.
 ui::UiRect GetContentRect(HWND window);
 ui::UiRect GetScreenRect(const ui::Control& control);

@@ -53,6 +53,8 @@ gboolean ReadEvents(GSource*, GSourceFunc, gpointer)
     while (IsConnected() && XPending(TheDisplay()) > 0) {
         XEvent event;
         XNextEvent(TheDisplay(), &event);
+        if (event.type == KeyPress)
+            GetServer().last_key_press = NowMilliseconds();
         if (FilterForInputMethod(event))
             continue;
         const std::optional<PointerInfo> contact = ReadContact(event);

@@ -3,7 +3,9 @@
 #include <X11/XKBlib.h>
 #include <X11/keysym.h>
 
+#include <algorithm>
 #include <bitset>
+#include <climits>
 #include <iterator>
 
 // Keys by their numbers, and which are held.
@@ -204,6 +206,11 @@ bool IsKeyDownNow(int key)
             return true;
     }
     return false;
+}
+
+int MillisecondsSinceKey()
+{
+    return static_cast<int>(std::min<std::int64_t>(NowMilliseconds() - GetServer().last_key_press, INT_MAX));
 }
 
 } // namespace platform

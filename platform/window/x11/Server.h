@@ -36,6 +36,7 @@ struct Server {
     std::vector<Atom> manager_knows;
     bool has_compositor = false;
     Time last_event_time = CurrentTime;
+    std::int64_t last_key_press = 0; // as NowMilliseconds has it
 };
 
 Server& GetServer();

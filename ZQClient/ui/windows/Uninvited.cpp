@@ -1,0 +1,68 @@
+#include "ZQClient/ui/windows/Uninvited.h"
+
+#include <chrono>
+#include <utility>
+
+#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WeakCallback.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "platform/window/Window.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr int kPauseInTyping = 3000; // milliseconds
+constexpr auto kUntilNextLook = 1s;
+
+// No dialog has its input, and nothing dims it.
+bool IsFree(HWND window)
+{
+    CMainInterface* main = GetMainInterface();
+    const HWND cover = main && main->GetHWND() == window ? main->GetObscureCoverHwnd() : nullptr;
+    return platform::IsWindowEnabled(window) && !platform::IsWindowVisible(cover);
+}
+
+bool IsSeen(HWND window)
+{
+    return IsOnScreen(window) && IsFree(window);
+}
+
+void ShowWhen(bool (*may_show)(HWND), HWND over, std::function<void()> show)
+{
+    if (!platform::IsWindow(over) || nbase::IsExpired(show))
+        return;
+    if (may_show(over))
+        return show();
+    nbase::PostDelayedTaskToThread(
+        uthread::UI, [=] { ShowWhen(may_show, over, show); }, kUntilNextLook);
+}
+
+} // namespace
+
+bool IsOnScreen(HWND window)
+{
+    return platform::IsWindowVisible(window) && !platform::IsIconic(platform::GetTopLevel(window));
+}
+
+bool IsInFront(HWND window)
+{
+    return IsOnScreen(window) && BelongsTo(platform::GetForegroundWindow(), platform::GetTopLevel(window));
+}
+
+bool MayInterrupt(HWND window)
+{
+    return IsInFront(window) && IsFree(window) && platform::MillisecondsSinceKey() >= kPauseInTyping;
+}
+
+void ShowUninvited(HWND over, std::function<void()> show)
+{
+    ShowWhen(MayInterrupt, over, std::move(show));
+}
+
+void ShowOnceSeen(HWND over, std::function<void()> show)
+{
+    ShowWhen(IsSeen, over, std::move(show));
+}

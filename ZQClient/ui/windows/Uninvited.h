@@ -1,0 +1,24 @@
+#pragma once
+
+#include <functional>
+
+#include "platform/window/Types.h"
+
+// What nobody asked for (news, prompts, offers, reminders, the end of a trial) waits until the viewer is at its window.
+// It never takes the screen or the keys from a film, from another program or from what is being typed.
+
+// Shown and not minimised.
+bool IsOnScreen(HWND window);
+// On the screen, and the viewer works with it or with a window over it.
+bool IsInFront(HWND window);
+
+// Whether something may open over this window by itself now: it is in front, nothing else lies over it and nobody
+// types.
+bool MayInterrupt(HWND window);
+
+// Calls the function as soon as that is so: at once, or after a while. Never when the window has gone.
+//
+//     ShowUninvited(GetMainInterface()->GetHWND(), ToWeakCallback([this] { ShowOffer(); }));
+void ShowUninvited(HWND over, std::function<void()> show);
+// The same for what takes no keys and stays until it is answered: the window need only be on the screen.
+void ShowOnceSeen(HWND over, std::function<void()> show);

@@ -1,4 +1,5 @@
-# Everything that the project calls and does not write itself. The Debian packages are in packages.txt.
+# Everything that the project calls and does not write itself. The Debian packages are in packages.txt;
+# those that only the tests need are in tests/packages.txt.
 
 find_package(Threads REQUIRED)
 find_package(Boost 1.81 REQUIRED COMPONENTS json date_time)
@@ -9,7 +10,7 @@ find_package(SQLite3 REQUIRED)
 find_package(PkgConfig REQUIRED)
 
 pkg_check_modules(GLIB REQUIRED IMPORTED_TARGET glib-2.0 gio-2.0 gio-unix-2.0)
-pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11 xext xrandr xfixes xi xtst xres xcomposite xdamage xrender)
+pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11 xext xrandr xfixes xi xcomposite xdamage xrender)
 pkg_check_modules(CAIRO REQUIRED IMPORTED_TARGET cairo cairo-xlib)
 pkg_check_modules(PANGO REQUIRED IMPORTED_TARGET pangocairo pangoft2)
 pkg_check_modules(RSVG REQUIRED IMPORTED_TARGET librsvg-2.0)
@@ -24,6 +25,4 @@ pkg_check_modules(SYSTEMD REQUIRED IMPORTED_TARGET libsystemd)
 add_library(soci INTERFACE)
 target_link_libraries(soci INTERFACE soci_core soci_sqlite3 SQLite::SQLite3)
 
-find_library(FREEIMAGE_LIBRARY freeimage REQUIRED)
-add_library(freeimage INTERFACE)
-target_link_libraries(freeimage INTERFACE ${FREEIMAGE_LIBRARY})
+find_path(FREEIMAGE_INCLUDE_DIR FreeImage.h REQUIRED) # the library is loaded when it is needed

@@ -12,12 +12,16 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR})
 set(CMAKE_INSTALL_RPATH "$ORIGIN")
 set(VEMO_INSTALL_DIR lib/vemo)
 set(CMAKE_INSTALL_MESSAGE NEVER)
+# Every user can start what was installed, whatever the mask of who did.
+set(CMAKE_INSTALL_DEFAULT_DIRECTORY_PERMISSIONS OWNER_READ OWNER_WRITE OWNER_EXECUTE GROUP_READ GROUP_EXECUTE
+    WORLD_READ WORLD_EXECUTE)
 if(NOT EXISTS ${CMAKE_BINARY_DIR}/resources)
   file(CREATE_LINK ${CMAKE_SOURCE_DIR}/resources ${CMAKE_BINARY_DIR}/resources SYMBOLIC)
 endif()
 
 option(VEMO_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 option(VEMO_WARNINGS_AS_ERRORS "Stop at the first warning" OFF)
+option(VEMO_TESTS "Build the tests, the benchmarks and the toolkit's gallery too" ON)
 option(VEMO_PRECOMPILE "Precompile the headers that are heavy to read" ON)
 
 find_program(CCACHE ccache)

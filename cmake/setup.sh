@@ -15,18 +15,19 @@ quietly() {
     fi
 }
 
+# install_packages NAME...: those that are missing. Apt shows what comes and how far it is.
 install_packages() {
     local missing root=()
     missing=$(comm -13 <(dpkg-query -W -f='${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u) \
-        <(sort -u packages.txt))
+        <(printf '%s\n' "$@" | sort -u))
     [ -n "$missing" ] || return 0
-    say "Installing packages:" $missing
+    say "Installing packages, which takes some minutes the first time:" $missing
     if [ "$(id -u)" != 0 ]; then
         command -v sudo >/dev/null || { say "This needs root or sudo"; return 1; }
         root=(sudo)
     fi
     quietly "${root[@]}" apt-get update
-    quietly "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing >&2
 }
 
 # build PRESET [FOLDER...]: everything, or what is made in these folders; quickly when nothing changed.
@@ -37,6 +38,13 @@ build() {
     say "Building ($preset) in $folder"
     [ -f "$folder/build.ninja" ] || quietly cmake --preset "$preset"
     cmake --build "$folder" ${1:+--target "${@/%//all}"} >&2
+}
+
+# build_with_tests FOLDER: for speed, what is made in this folder of the tests.
+build_with_tests() {
+    install_packages $(cat packages.txt tests/packages.txt)
+    quietly cmake --preset release -DVEMO_TESTS=ON
+    build release "$1"
 }
 
 # The folders of all programs and libraries, without the tests.
@@ -67,6 +75,8 @@ run_benches() {
 
 has_display() { [ -n "${DISPLAY:-}" ] && xdotool getdisplaygeometry >/dev/null 2>&1; }
 
+virtual_desktop_packages() { echo dbus-daemon imagemagick openbox picom xvfb; }
+
 # A desktop that nobody sees, with a window manager and a compositor; it ends with this script.
 start_virtual_desktop() {
     local number
@@ -90,7 +100,9 @@ start_virtual_desktop() {
 start_standin() {
     local lines address
     say "Starting the stand-in for the service"
-    exec {lines}< <(exec build/vemo-standin --port 0 --draw-ahead)
+    # Not where the operator's own file lies.
+    export VEMO_SERVICE_FILE=$PWD/build/config/service.json
+    exec {lines}< <(exec build/vemo-standin --port 0 --draw-ahead --config "$VEMO_SERVICE_FILE")
     background+=($!)
     read -r address <&"$lines" || { say "The stand-in did not start"; return 1; }
     say "It answers at $address"
@@ -128,4 +140,22 @@ start() {
         import -window root build/vemo.new.png && mv build/vemo.new.png build/vemo.png
     done
     wait "$running"
+}
+
+# scan [MORE]: opens the address in the code that a client shows, with MORE behind it.
+scan() {
+    local folder window address
+    install_packages curl imagemagick xdotool zbar-tools
+    folder=$(mktemp -d)
+    if has_display; then
+        for window in $(xdotool search --onlyvisible --class vemo); do
+            import -window "$window" "$folder/$window.png"
+        done
+    else
+        cp build/vemo.png "$folder"
+    fi
+    address=$(zbarimg -q --raw --nodbus "$folder"/*.png | head -n 1)
+    rm -r "$folder"
+    [ -n "$address" ] || { say "There is no code to be seen"; return 1; }
+    curl -ksS "$address$1"
 }

@@ -10,6 +10,7 @@
 
 #include "ZimZimService/Log.h"
 #include "ZimZimService/SystemBus.h"
+#include "ZimZimService/Trust.h"
 #include "utility/String.h"
 
 namespace ZQTVService {
@@ -140,6 +141,11 @@ bool Install()
 {
     if (OwnPath().empty())
         return Log("ZQTV Video Service Install failed: GetModuleFileName NULL."), false;
+    if (!IsOutOfUsersReach(OwnPath())) {
+        Log("ZQTV Video Service Install failed: users can change " + OwnPath().string() +
+            " or a folder above it, and would decide what runs with full rights.");
+        return false;
+    }
     SystemBus bus;
     if (!bus)
         return Log("ZQTV Video Service Install failed: OpenSCManager failed :", bus.GetError()), false;

@@ -7,6 +7,7 @@
 #include <filesystem>
 
 #include "ZimZimService/Log.h"
+#include "ZimZimService/Trust.h"
 #include "utility/Encrypt.h"
 #include "utility/FileSystem.h"
 #include "utility/PackageProof.h"
@@ -23,34 +24,22 @@ using utility::File;
 
 constexpr std::chrono::hours kCopiesLast(24); // a package may read itself for as long as it runs
 
-// Whether only root and the service's own account can change what the path leads to.
-bool IsOutOfUsersReach(const fs::path& path)
-{
-    for (fs::path place = path;; place = place.parent_path()) {
-        struct stat status = {};
-        if (!place.is_absolute() || lstat(place.c_str(), &status) != 0 || S_ISLNK(status.st_mode))
-            return false;
-        const bool is_ours = status.st_uid == 0 || status.st_uid == geteuid();
-        // In a sticky folder others may add names, but not take ours away.
-        const bool keeps_ours = place != path && (status.st_mode & S_ISVTX);
-        if (!is_ours || ((status.st_mode & (S_IWGRP | S_IWOTH)) && !keeps_ours))
-            return false;
-        if (place == place.root_path())
-            return true;
-    }
-}
-
+// Empty when there is none that can be trusted.
 std::string ReadUpdateKey()
 {
     const std::wstring file = utility::fs::FileSystem::GetCurrentProcessDirectory() + L"config/service.json";
     const std::string path = utility::string::ws2s(file);
-    if (IsOutOfUsersReach(path))
-        return utility::ReadServiceConfig(file).update_key;
-    Log("no key: the file is missing or a link, or users can change it: " + path);
-    return {};
+    if (!IsOutOfUsersReach(path)) {
+        Log("no key: the file is missing or a link, or users can change it: " + path);
+        return {};
+    }
+    const std::string key = utility::ReadServiceConfig(file).update_key;
+    if (key.empty())
+        Log("no key: there is no update_key in " + path);
+    return key;
 }
 
-// Empty when there is none that can be trusted.
+// The same.
 fs::path PrepareFolderOfCopies()
 {
     const char* state = std::getenv("STATE_DIRECTORY");
@@ -84,17 +73,24 @@ bool Copy(const File& original, const fs::path& path)
 
 } // namespace
 
-bool IsProvedPackage(const std::string& path)
+PackageCopy CopyProvedPackage(const std::string& path)
 {
-    return package::IsProved(path, package::ReadSignature(path + package::kSignatureSuffix), ReadUpdateKey());
-}
-
-PackageCopy CopyAndProvePackage(const std::string& path)
-{
+    const auto refuse = [&path](const std::string& reason) {
+        Log("refused, " + reason + ": " + path);
+        return PackageCopy{.is_refused = true};
+    };
     const File original = package::OpenPlainFile(path);
+    struct stat status = {};
+    if (!original || fstat(original.Get(), &status) != 0)
+        return refuse("no plain file that can be read");
+    if (status.st_size > package::kLargestSize)
+        return refuse("larger than a package can be");
     const std::string signature = package::ReadSignature(path + package::kSignatureSuffix);
-    if (!original)
-        return {.is_refused = true};
+    if (signature.empty())
+        return refuse("no signature lies beside it");
+    const std::string key = ReadUpdateKey();
+    if (key.empty())
+        return refuse("nothing can be proved without a key");
     const fs::path folder = PrepareFolderOfCopies();
     if (folder.empty())
         return {};
@@ -103,14 +99,12 @@ PackageCopy CopyAndProvePackage(const std::string& path)
     const fs::path unproved = folder / "unproved";
     const fs::path proved = folder / utility::encrypt::sha256::GetSHA256(signature);
     PackageCopy copy;
-    if (!Copy(original, unproved)) {
+    if (!Copy(original, unproved))
         Log("copy failed:", errno);
-    } else if (!package::IsProved(unproved, signature, ReadUpdateKey())) {
-        Log("the package has changed: " + path);
-        copy.is_refused = true;
-    } else if (rename(unproved.c_str(), proved.c_str()) == 0) {
+    else if (!package::IsProved(unproved, signature, key))
+        copy = refuse("not signed by the holder of update_key");
+    else if (rename(unproved.c_str(), proved.c_str()) == 0)
         copy.path = proved;
-    }
     unlink(unproved.c_str());
     return copy;
 }

@@ -7,13 +7,10 @@
 // change that file, or a folder above it, nothing is proved. One thread at a time.
 namespace ZQTVService {
 
-// At this moment, that is.
-bool IsProvedPackage(const std::string& path);
-
 struct PackageCopy {
     std::string path;        // empty when there is none
     bool is_refused = false; // for want of proof, not for a fault of ours
 };
-PackageCopy CopyAndProvePackage(const std::string& path);
+PackageCopy CopyProvedPackage(const std::string& path); // the log says why not
 
 } // namespace ZQTVService

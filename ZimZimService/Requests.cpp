@@ -19,14 +19,14 @@ constexpr std::u16string_view kNoPackage = u"request update file not exists";
 constexpr std::chrono::seconds kTimeToLeave(3); // for the updater, whose files the package replaces
 constexpr int kQuitCode = 1024;
 
-// One package at a time is in memory, and none is being written while another is started: the new process would hold
-// it open for a moment, and it could not be run then.
+// No copy is being written while another is started: the new process would hold it open for a moment, and it could not
+// be run then.
 std::mutex one_package;
 
-bool MayRun(const std::string& request)
+PackageCopy TakeCopy(const std::string& request)
 {
     const std::lock_guard lock(one_package);
-    return request.starts_with('/') && IsProvedPackage(request);
+    return request.starts_with('/') ? CopyProvedPackage(request) : PackageCopy{.is_refused = true};
 }
 
 } // namespace
@@ -36,15 +36,13 @@ std::u16string_view GetAnswerToRequest(const std::string& request)
     Log("Client Request String: " + request);
     if (request == "QUIT NOW!")
         _exit(kQuitCode);
-    if (!MayRun(request))
+    const PackageCopy copy = TakeCopy(request);
+    if (copy.is_refused)
         return kNoPackage;
 
     Log("Client Request exists, do system call with /S: " + request);
     std::this_thread::sleep_for(kTimeToLeave);
     const std::lock_guard lock(one_package);
-    const PackageCopy copy = CopyAndProvePackage(request);
-    if (copy.is_refused)
-        return kNoPackage;
     if (copy.path.empty() || !RunInConsoleSession({copy.path, "/S"})) {
         Print("CreateProcess failed");
         return {};

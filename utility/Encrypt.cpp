@@ -12,7 +12,6 @@
 #include <vector>
 
 #include "utility/File.h"
-#include "utility/FileSystem.h"
 #include "utility/String.h"
 
 namespace utility::encrypt {
@@ -339,22 +338,18 @@ std::string etag::GetETag(const std::wstring& path)
 {
     File file = OpenToRead(path);
     std::vector<std::string> digests;
-    std::vector<char> buffer(64 * 1024);
-    std::uint64_t left = file ? static_cast<std::uint64_t>(fs::FileSystem::get_file_size(path)) : 0;
+    std::vector<char> buffer(64 * 1024); // a part of the block
+    std::uint64_t block = 0;
     do {
         Digest digest(EVP_sha1());
-        for (std::uint64_t block = std::min(left, kTagBlock); block > 0;) {
-            ssize_t size = ReadFully(file, buffer.data(), std::min<std::uint64_t>(block, buffer.size()));
-            if (size <= 0) {
-                left = block; // the file became shorter: what was read counts
-                break;
-            }
+        block = 0;
+        for (ssize_t size = 0; block < kTagBlock && (size = ReadFully(file, buffer.data(), buffer.size())) > 0;) {
             digest.Add(buffer.data(), static_cast<std::size_t>(size));
-            block -= static_cast<std::uint64_t>(size);
-            left -= static_cast<std::uint64_t>(size);
+            block += static_cast<std::uint64_t>(size);
         }
-        digests.push_back(digest.Finish());
-    } while (left > 0);
+        if (block > 0 || digests.empty())
+            digests.push_back(digest.Finish());
+    } while (block == kTagBlock);
     return Tag(digests);
 }
 

@@ -1,6 +1,7 @@
 #include "utility/File.h"
 
 #include <sys/file.h>
+#include <sys/stat.h>
 
 #include <cerrno>
 
@@ -10,9 +11,13 @@ namespace utility {
 
 namespace {
 
-File Open(const std::wstring& path, int flags, int lock)
+File Open(const std::wstring& path, int flags)
 {
-    File file(open(string::ws2s(path).c_str(), flags | O_CLOEXEC, 0600));
+    return File(open(string::ws2s(path).c_str(), flags | O_CLOEXEC, 0600));
+}
+
+File Locked(File file, int lock)
+{
     // Some file systems know no locks; that is no reason to refuse the file.
     if (file && flock(file.Get(), lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) {
         file = File();
@@ -21,16 +26,24 @@ File Open(const std::wstring& path, int flags, int lock)
     return file;
 }
 
+bool IsForUsAlone(const File& file)
+{
+    struct stat status = {};
+    return file && fstat(file.Get(), &status) == 0 && status.st_uid == geteuid() &&
+           (status.st_mode & (S_IRWXG | S_IRWXO)) == 0;
+}
+
 } // namespace
 
 File OpenToRead(const std::wstring& path)
 {
-    return Open(path, O_RDONLY, LOCK_SH);
+    File file = Open(path, O_RDONLY);
+    return IsForUsAlone(file) ? Locked(std::move(file), LOCK_SH) : std::move(file);
 }
 
 File OpenToWrite(const std::wstring& path, int flags)
 {
-    return Open(path, O_WRONLY | flags, LOCK_EX);
+    return Locked(Open(path, O_WRONLY | flags), LOCK_EX);
 }
 
 ssize_t ReadFully(const File& file, void* buffer, std::size_t size)

@@ -272,7 +272,8 @@ int FileSystem::save_local_string_file(const std::wstring& path, const std::stri
     else if (!OpenToRead(ToText(target)) && errno == EWOULDBLOCK)
         return 0;
 
-    std::string temporary = target.native() + ".XXXXXX";
+    // What a process that was killed leaves behind goes with the next start, as what downloads leave.
+    std::string temporary = target.native() + ".vemo.tmp.XXXXXX";
     File file(mkostemp(temporary.data(), O_CLOEXEC));
     if (!file)
         return 0;

@@ -2,34 +2,12 @@
 
 #include <openssl/evp.h>
 #include <openssl/pem.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 
 #include <memory>
-#include <optional>
 
 namespace utility::package {
-
-namespace {
-
-std::optional<std::string> ReadPlainFile(const std::string& path, std::int64_t largest)
-{
-    const File file = OpenPlainFile(path);
-    struct stat status = {};
-    if (!file || fstat(file.Get(), &status) != 0 || status.st_size > largest)
-        return {};
-    std::string content(static_cast<std::size_t>(status.st_size) + 1, '\0'); // one more shows a file that grows
-    if (ReadFully(file, content.data(), content.size()) != status.st_size)
-        return {};
-    content.pop_back();
-    return content;
-}
-
-const unsigned char* Bytes(const std::string& text)
-{
-    return reinterpret_cast<const unsigned char*>(text.data());
-}
-
-} // namespace
 
 File OpenPlainFile(const std::string& path)
 {
@@ -43,8 +21,10 @@ File OpenPlainFile(const std::string& path)
 
 std::string ReadSignature(const std::string& path)
 {
-    const std::string signature = ReadPlainFile(path, kSignatureSize).value_or("");
-    return signature.size() == kSignatureSize ? signature : "";
+    std::string signature(kSignatureSize + 1, '\0'); // one more shows a file that is no signature
+    const ssize_t size = ReadFully(OpenPlainFile(path), signature.data(), signature.size());
+    signature.pop_back();
+    return size == kSignatureSize ? signature : "";
 }
 
 bool IsProved(const std::string& path, const std::string& signature, const std::string& public_key)
@@ -55,10 +35,22 @@ bool IsProved(const std::string& path, const std::string& signature, const std::
         PEM_read_bio_PUBKEY(text.get(), nullptr, nullptr, nullptr), EVP_PKEY_free);
     if (!key || !EVP_PKEY_is_a(key.get(), "ED25519") || signature.size() != kSignatureSize)
         return false;
-    const std::optional<std::string> content = ReadPlainFile(path, kLargestSize);
+
+    const File file = OpenPlainFile(path);
+    struct stat status = {};
+    if (!file || fstat(file.Get(), &status) != 0 || status.st_size > kLargestSize)
+        return false;
+    const auto size = static_cast<std::size_t>(status.st_size);
+    void* const place = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file.Get(), 0);
+    if (place == MAP_FAILED)
+        return false;
+    const auto unmap = [size](void* content) { munmap(content, size); };
+    const std::unique_ptr<void, decltype(unmap)> content(place, unmap);
+
+    const auto bytes = [](const void* data) { return static_cast<const unsigned char*>(data); };
     const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-    return content && context && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
-           EVP_DigestVerify(context.get(), Bytes(signature), signature.size(), Bytes(*content), content->size()) == 1;
+    return context && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
+           EVP_DigestVerify(context.get(), bytes(signature.data()), signature.size(), bytes(place), size) == 1;
 }
 
 } // namespace utility::package

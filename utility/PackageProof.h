@@ -20,7 +20,8 @@ File OpenPlainFile(const std::string& path);
 std::string ReadSignature(const std::string& path);
 
 // Whether the holder of that key (PEM, `update_key` of service.json) has signed exactly what the plain file holds. It
-// reads all of the file: not for the UI thread.
+// reads all of the file, from the disk and not into memory: not for the UI thread, and for files that only this user
+// can change. One that is cut short meanwhile ends the program.
 bool IsProved(const std::string& path, const std::string& signature, const std::string& public_key);
 
 } // namespace utility::package

@@ -13,8 +13,13 @@
 bool CNamedLock::Take(const std::string& name)
 {
     Release();
+    const std::string folder = ipc::GetRuntimeFolder();
+    if (folder.empty()) {
+        LOG(ERROR) << "CNamedLock::Take no folder is safe for " << name;
+        return true;
+    }
     // The file stays when the lock goes: removing it would let two processes lock two files of one name.
-    const std::string path = ipc::GetRuntimeFolder() + name + ".lock";
+    const std::string path = folder + name + ".lock";
     file_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
     if (file_ >= 0 && flock(file_, LOCK_EX | LOCK_NB) == 0)
         return true;

@@ -19,6 +19,15 @@ TEST_CASE("The service is installed, started, stopped and deleted through system
     CHECK(machine.HasSaid("ZQTVService::Stop ZQTV Video Service Stop OpenService failed=2\n"));
     CHECK(machine.HasSaid("ZQTVService::Delete ZQTV Video Service Delete OpenService Fail=2\n"));
 
+    // Who can change the program, or exchange it, would decide what runs with full rights.
+    for (const Path& place : {machine.program, machine.program.parent_path()}) {
+        permissions(place, std::filesystem::perms::others_write, std::filesystem::perm_options::add);
+        CHECK(run("--install") == 1);
+        CHECK(machine.HasSaid("users can change "));
+        permissions(place, std::filesystem::perms::others_write, std::filesystem::perm_options::remove);
+    }
+    CHECK_FALSE(exists(calls));
+
     CHECK(run("--install") == 0);
     CHECK(ReadFile(calls) == "enabled\nactive\n");
     // It looks for the program too; a line that it does not know is only a remark of its.

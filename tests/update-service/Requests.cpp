@@ -1,4 +1,5 @@
 #include <pwd.h>
+#include <sys/file.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <sys/wait.h>
@@ -116,6 +117,8 @@ TEST_CASE("Proved packages run as copies in the console's session, for several c
 {
     Service service;
     service.SitAtConsole();
+    const File held(open(service.config.c_str(), O_RDONLY | O_CLOEXEC)); // as any user can hold it
+    REQUIRE(flock(held.Get(), LOCK_EX) == 0);
     const File first = service.Connect();
     const File second = service.Connect();
     const File third = service.Connect();
@@ -164,6 +167,7 @@ TEST_CASE("What is not proved runs nothing")
         const Path package = service.SignedPackage(name);
         spoil(package);
         CHECK(Ask(client, Message(package.u16string())) == kRefused);
+        CHECK(service.HasSaid(": " + package.string() + "\n")); // with the reason before it
     }
     CHECK(Ask(client, Message(relative(good).u16string())) == kRefused);
 
@@ -178,7 +182,7 @@ TEST_CASE("What is not proved runs nothing")
     CHECK(Ask(client, Message(good.u16string())) == kExecuted);
 }
 
-TEST_CASE("A package that is exchanged while the service waits runs nothing")
+TEST_CASE("A package that is exchanged while the service waits: what was proved runs")
 {
     Service service;
     service.SitAtConsole();
@@ -188,8 +192,8 @@ TEST_CASE("A package that is exchanged while the service waits runs nothing")
     Send(client, Message(package.u16string()));
     REQUIRE(e2e::WaitUntil([&] { return service.HasSaid("do system call with /S: "); }, Machine::kPatience));
     rename(evil, package);
-    CHECK(Receive(client) == kRefused);
-    CHECK_FALSE(service.HasAnyCopy());
+    CHECK(Receive(client) == kExecuted);
+    CHECK(service.WaitForRun("good"));
     CHECK_FALSE(exists(service.Trace("evil")));
 }
 

@@ -86,6 +86,8 @@ TEST_CASE("Files are saved whole")
             const std::string left = Content(path);
             CHECK((left == contents[0] || left == contents[1]));
         }
+        FileSystem::clear_directory(folder, L".vemo.tmp"); // as each start does
+        CHECK(std::distance(std::filesystem::directory_iterator(ws2s(folder)), {}) == 1);
     }
     SUBCASE("nobody else opens a file that is being written")
     {
@@ -94,6 +96,9 @@ TEST_CASE("Files are saved whole")
         CHECK(FileSystem::save_local_string_file(path, "new") == 0);
         CHECK_FALSE(utility::OpenToWrite(path));
         CHECK(utility::encrypt::md5::GetMD5(path) == "");
+        // Whom others can keep waiting does not wait.
+        std::filesystem::permissions(ws2s(path), std::filesystem::perms(0644));
+        CHECK(FileSystem::load_local_string_file(path, nothing) == 1);
     }
     SUBCASE("through a link")
     {

@@ -3,6 +3,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
@@ -15,6 +16,7 @@
 #include "uikit/controls/TabBox.h"
 #include "uikit/core/UiResources.h"
 #include "utility/String.h"
+#include "utility/System.h"
 
 namespace {
 
@@ -29,6 +31,12 @@ bool IsComing(const channel::DramaDetailStruct& detail)
 } // namespace
 
 // ---- Beginning
+
+CPlayerSidebarWindow::~CPlayerSidebarWindow()
+{
+    if (CZQClientEnvManager::GetInstance().extra_log)
+        utility::system::WriteTestDumpFile(L"PlaySideBarDel");
+}
 
 ui::Control* CPlayerSidebarWindow::CreateControl(const std::wstring& name)
 {

@@ -26,6 +26,8 @@ class CPlayerSidebarWindow : public ui::WindowImplBase {
 public:
     enum Panel { PANEL_SELECTOR = 0, PANEL_TRAILER = 1, PANEL_SHORT_DESC = 2 };
 
+    ~CPlayerSidebarWindow() override; // with extra logging it leaves a dump
+
     std::wstring GetWindowClassName() const override { return L"ZQClientPlayerSidebarUI"; }
     std::wstring GetSkinFolder() const override { return L"player"; }
     std::wstring GetSkinFile() const override { return L"PlayerSidebarUI.xml"; }

@@ -260,7 +260,8 @@ TEST_CASE("watch history is written behind the list that windows see")
     LetItWrite();
     CHECK(Sql(file, "SELECT GROUP_CONCAT(SEASON_ID) FROM play_history WHERE UID='" + owner + "'") == "2");
     ClientThreads::OnUi([&] {
-        CEventBus::Instance().Notify(EVENT_ID_LOGIN_SUCCEEDED);
+        ViewerChange signed_in{{}, user};
+        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &signed_in);
         CHECK(data.play_history.size() == 1);
         std::vector<HistoryAlbumStruct> deleted = data.play_history;
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);

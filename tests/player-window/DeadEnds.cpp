@@ -110,7 +110,9 @@ TEST_CASE("a free episode that the service keeps from strangers goes on after si
             player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
             REQUIRE(Theatre::Reaches(player, state));
             viewer.SignIn(service);
-            CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_STATE_CHANGED, 1);
+            const login::UserInfo user{.userId = 7};
+            ViewerChange signed_in{{}, user};
+            CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &signed_in);
             CHECK(Theatre::Plays(player));
             CHECK(player.GetTryWatchLimit() == 0);
             player.ClosePlayer();

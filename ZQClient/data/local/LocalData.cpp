@@ -75,7 +75,10 @@ CLocalData::~CLocalData() = default;
 bool CLocalData::Init()
 {
     auto user = [](void* value) { return static_cast<const login::UserInfo*>(value); };
-    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] { LoadPlayHistory(); });
+    WhenViewerChanges(*this, [this](const ViewerChange& change) {
+        if (change.IsOtherViewer())
+            LoadPlayHistory();
+    });
     WhenAnnounced(*this, EVENT_ID_LOGOUT, [=, this](void* value) { OnHistoryCleared(user(value), true); });
     WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [=, this](void* value) { OnHistoryCleared(user(value), false); });
     WhenAnnounced(*this, EVENT_ID_HISTORY_ITEM_DELETED, [this](void* value) {

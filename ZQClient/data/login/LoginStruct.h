@@ -12,6 +12,8 @@ struct UserVipInfo {
     std::int64_t expireTime = 0; // milliseconds
     bool isVip = false;
     int status = 0; // 1 member, 2 expired
+
+    bool operator==(const UserVipInfo&) const = default;
 };
 
 // The signed-in user; `userId` 0 means nobody.

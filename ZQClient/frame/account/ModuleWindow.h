@@ -27,9 +27,8 @@ public:
 
     // Each time the module comes into view, and when the viewer asks for it.
     virtual void Refresh(bool /*with_loading_toast*/, bool /*with_result_toast*/) {}
-    // The service has told anew who the viewer is. Unless overridden: Refresh, if the module shows and has not just
-    // been refreshed.
-    virtual void OnSignedIn();
+    // For what must be known unseen, too: the module that shows is refreshed anyway.
+    virtual void OnSignedIn() {}
     // Nothing of the viewer's may stay.
     virtual void OnSignedOut() = 0;
 
@@ -41,9 +40,4 @@ public:
 
     // The event that the module's row names. A module that is not there yet is made instead.
     virtual void OnNewDownloadTask() {}
-
-    void MarkRefreshed() { is_just_refreshed_ = true; }
-
-private:
-    bool is_just_refreshed_ = false;
 };

@@ -117,18 +117,7 @@ bool CPersonalCenterWindow::FindControls()
 
 void CPersonalCenterWindow::Listen()
 {
-    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
-        header_.UpdateUserInfo();
-        modules_[MODULE_ACCOUNT].tab->SetVisible(true);
-        if (!Shown() && MaySee(current_)) // what the viewer signed in or paid for
-            Refresh(false, false);
-    });
-    WhenAnnounced(*this, EVENT_ID_LOGIN_VIP_REQUESTED, [this] {
-        for (const Module& module : modules_)
-            if (module.window)
-                module.window->OnSignedIn();
-    });
-    WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] { OnSignedOut(); });
+    WhenViewerChanges(*this, [this](const ViewerChange& change) { OnViewerChanged(change); });
     WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [this] {
         if (platform::IsWindowVisible(GetHWND()))
             ShowDelSuccessToast();
@@ -232,10 +221,23 @@ void CPersonalCenterWindow::Refresh(bool with_loading_toast, bool with_result_to
     if (!client_ || (!Shown() && !MaySee(current_)))
         return;
     edit_bar_.Leave();
-    if (CModuleWindow* window = Attach(current_)) {
-        window->MarkRefreshed();
+    if (CModuleWindow* window = Attach(current_))
         window->Refresh(with_loading_toast, with_result_toast);
-    }
+}
+
+void CPersonalCenterWindow::OnViewerChanged(const ViewerChange& change)
+{
+    if (change.IsOtherViewer() && change.before.userId)
+        OnSignedOut();
+    if (!change.now.userId)
+        return;
+    header_.UpdateUserInfo();
+    modules_[MODULE_ACCOUNT].tab->SetVisible(true);
+    if (!Shown() && MaySee(current_)) // what the viewer signed in or paid for
+        Refresh(false, false);
+    for (const Module& module : modules_)
+        if (module.window && change.IsOtherViewer())
+            module.window->OnSignedIn();
 }
 
 void CPersonalCenterWindow::OnSignedOut()

@@ -10,6 +10,7 @@
 #include "uikit/controls/Option.h"
 
 class CWindowBox;
+struct ViewerChange;
 
 // The page of what is the viewer's own: a header, tabs with their tools, and under them one module at a time. It is a
 // child of the main window, whose interfaces it relies on.
@@ -61,6 +62,7 @@ private:
     void StartPurchase(const char* button);
     void SendPageView() const;
 
+    void OnViewerChanged(const ViewerChange& change);
     void OnSignedOut();
     void OnClearHistoryClicked();
     void OnDeleteBtnClicked();

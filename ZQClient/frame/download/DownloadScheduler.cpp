@@ -51,9 +51,6 @@ void CDownloadScheduler::LoadDownloadTask()
 {
     CLoginInterface* login = GetLoginInterface();
     const std::string user = login && login->IsLoggedIn() ? std::to_string(login->GetUserInfo().userId) : "";
-    if (user != user_)
-        Clear();
-    user_ = user;
     std::vector<DownloadTask> tasks;
     if (user.empty() || !Data().LoadDownloadTasksNotState(user, tasks))
         return;
@@ -77,7 +74,6 @@ void CDownloadScheduler::Clear()
         StopDownloadTask(*current_, false);
     while (!entries_.empty())
         Remove(entries_.front());
-    user_.clear();
 }
 
 void CDownloadScheduler::Remove(Entry& entry)

@@ -59,7 +59,6 @@ private:
     void TryAgain(void (CDownloadScheduler::*step)(), Status failure);
 
     Listener listener_;
-    std::string user_;
     std::list<Entry> entries_; // oldest first
     Entry* current_ = nullptr;
     std::optional<CDownloadTransfer> transfer_;

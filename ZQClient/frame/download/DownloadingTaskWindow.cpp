@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/ui/download/DownloadGate.h"
 #include "ZQClient/ui/download/HDownloadingBox.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -36,6 +37,8 @@ void CDownloadingTaskWindow::InitWindow()
     WhenClicked(*delete_all_, [this] {
         ConfirmDeletion(L"STRID_SURE_DELETE_ALL", ToWeakCallback([this] { scheduler_.DeleteAll(); }));
     });
+    // With each answer who the viewer is: the list of whoever signed in, and what waits for a membership.
+    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] { LoadDownloadTask(); });
     UpdateTools();
     LoadDownloadTask();
 }

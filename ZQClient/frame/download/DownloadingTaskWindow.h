@@ -19,7 +19,6 @@ public:
     std::wstring GetWindowClassName() const override { return L"ZQClientDownloadingTaskUI"; }
 
     void Refresh(bool, bool) override { LoadDownloadTask(); }
-    void OnSignedIn() override { LoadDownloadTask(); }
     void OnNewDownloadTask() override { LoadDownloadTask(); }
     void OnSignedOut() override { scheduler_.Clear(); }
 

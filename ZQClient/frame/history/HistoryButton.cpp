@@ -3,6 +3,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/history/HistoryTipWindows.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "platform/window/Window.h"
@@ -28,8 +29,8 @@ CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_bro
     When(button, ui::EventType::MouseLeave, ToWeakCallback([this] { OnHistoryButtonLeave(); }));
     WhenClicked(button, ToWeakCallback([this] { HideWindows(); }));
 
-    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
-        if (!is_offer_made_)
+    WhenViewerChanges(*this, [this](const ViewerChange& change) {
+        if (change.now.userId && !is_offer_made_)
             ShowContinueWatchWnd();
     });
     WhenAnnounced(*this, EVENT_ID_MAIN_WINDOW_RESTORED, [this] {

@@ -49,13 +49,13 @@ void CHistoryModuleWindow::InitWindow()
     When(*client_, ui::EventType::ScrollChange,
          [this] { CHistoryGridBox::ShowCardsInView(*client_, GetWindowPos().GetHeight()); });
     Listen();
-    FollowViewer();
+    if (GetLoginInterface()->IsLoggedIn())
+        OnSignedIn();
     UpdateView();
 }
 
 void CHistoryModuleWindow::Listen()
 {
-    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] { FollowViewer(); });
     WhenAnnounced(*this, EVENT_ID_MAIN_WINDOW_RESTORED, [this] {
         LoadHistoryData();
         RequestHistoryData(false, false);
@@ -70,10 +70,9 @@ void CHistoryModuleWindow::Listen()
 
 // ---- Loading
 
-void CHistoryModuleWindow::FollowViewer()
+void CHistoryModuleWindow::OnSignedIn()
 {
-    const std::uint64_t viewer = GetLoginInterface()->GetUserInfo().userId;
-    if (std::exchange(viewer_, viewer) != viewer)
+    if (!load_.IsRunning())
         Refresh(false, false);
 }
 
@@ -84,7 +83,7 @@ void CHistoryModuleWindow::OnSignedOut()
     load_.Stop();
     client_->RemoveAll();
     shown_.clear();
-    FollowViewer();
+    Refresh(false, false);
 }
 
 void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toast)

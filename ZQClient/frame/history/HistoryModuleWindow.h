@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/frame/account/ModuleWindow.h"
 #include "ZQClient/frame/browse/PageLoad.h"
@@ -15,6 +13,7 @@ public:
     explicit CHistoryModuleWindow(IPersonalCenterWindow* owner) : owner_(owner) {}
 
     void Refresh(bool with_loading_toast, bool with_result_toast) override;
+    void OnSignedIn() override;
     void OnSignedOut() override;
     void ClearHistory() override;
 
@@ -28,7 +27,6 @@ protected:
 
 private:
     void Listen();
-    void FollowViewer();
     void RequestHistoryData(bool with_loading_toast, bool with_result_toast);
     void OnHistoryResponse();
 
@@ -38,7 +36,6 @@ private:
 
     IPersonalCenterWindow* owner_;
     CPageLoad load_;
-    std::uint64_t viewer_ = 0;
     std::string shown_; // what tells one list from another
     bool is_clearing_ = false;
     ui::CSize card_{279, 207};

@@ -39,8 +39,7 @@ bool CarriesText(LPARAM state)
 
 bool CPlayerWndChildWnd::InitWnd_InitListener()
 {
-    WhenAnnounced(*this, EVENT_ID_LOGIN_STATE_CHANGED,
-                  [this](void* value) { OnLoginStateChanged(CEventBus::Number(value) != 0); });
+    WhenViewerChanges(*this, [this] { OnLoginStateChanged(IsViewerSignedIn()); });
     return CPlayerWndInternal::InitWnd_InitListener();
 }
 

@@ -4,7 +4,6 @@
 #include <array>
 #include <glog/logging.h>
 
-#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
@@ -33,12 +32,6 @@ auto AtTry(const auto& times, int number)
 }
 
 } // namespace
-
-bool CPlayerWndPlaying::InitWnd_InitListener()
-{
-    WhenAnnounced(*this, EVENT_ID_USER_INFO_UPDATED, [this] { OnLoginStateChanged(IsViewerSignedIn()); });
-    return CPlayerWndPlayStart::InitWnd_InitListener();
-}
 
 LRESULT CPlayerWndPlaying::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {

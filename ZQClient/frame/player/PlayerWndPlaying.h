@@ -10,7 +10,6 @@ public:
     void TryPlayAfterFault(int flag) override;
 
 protected:
-    bool InitWnd_InitListener() override;
     void OnPlayerStateChanged(int state, const std::string& error) override;
     void OnPlayFault(Fault fault, const std::string& errors) override;
     void OnStreamStarting() override;

@@ -81,8 +81,7 @@ void CSearchPageWindow::InitWindow()
     When(*client_, ui::EventType::ScrollChange, [this] { OnResultListScroll(); });
 
     WhenAnnounced(*this, EVENT_ID_HOT_SEARCH_LOADED, [this] { AddHotSearchItems(); });
-    for (const int event : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_USER_INFO_UPDATED})
-        WhenAnnounced(*this, event, [this] { UpdateVipMarks(); });
+    WhenViewerChanges(*this, [this] { UpdateVipMarks(); });
     AddHotSearchItems();
 }
 

@@ -32,12 +32,6 @@ void CContentShields::Refresh(bool unavailable)
         token, shieldRequestAnchor->ToWeakCallback([this](const std::string& answer) { OnShieldMsgResponse(answer); }));
 }
 
-void CContentShields::OnLoginStateChanged(bool is_signed_in)
-{
-    if (is_signed_in != (shieldRequestAnchor != nullptr))
-        Refresh(false);
-}
-
 void CContentShields::OnShieldMsgResponse(const std::string& answer)
 {
     if (answer.empty()) {

@@ -20,7 +20,6 @@ public:
 
     // For whoever is signed in now. Answers that are still on their way are dropped.
     void Refresh(bool unavailable);
-    void OnLoginStateChanged(bool is_signed_in);
     bool HasChanged() const { return shieldChanged; }
 
 private:

@@ -29,11 +29,6 @@ std::wstring SizeText(std::int64_t bytes)
 
 } // namespace
 
-CSettingsWindow::~CSettingsWindow()
-{
-    CEventBus::Instance().RemoveListener(EVENT_ID_LOGIN_STATE_CHANGED, login_listener_);
-}
-
 void CSettingsWindow::InitWindow()
 {
     ui::CheckBox* block_sex = nullptr;
@@ -70,9 +65,9 @@ void CSettingsWindow::InitShields(ui::CheckBox& sex, ui::CheckBox& lgbt)
     };
     const auto show_error = [this] { CToastWindow::Show(GetHWND(), L"STRID_NETWORK_FAILED"); };
     shields_.emplace(sex, lgbt, CContentShields::Host{ask_to_sign_in, show_error});
-    login_listener_ = CEventBus::Instance().AddListener(EVENT_ID_LOGIN_STATE_CHANGED, [this](void* is_signed_in) {
-        shields_->OnLoginStateChanged(is_signed_in != nullptr);
-        return true;
+    WhenViewerChanges(*this, [this](const ViewerChange& change) {
+        if (change.IsOtherViewer())
+            shields_->Refresh(false);
     });
 }
 

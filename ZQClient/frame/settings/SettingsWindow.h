@@ -12,8 +12,6 @@ class CSettingsWindow : public CSheetWindow {
 public:
     static constexpr int ShieldChanged = 2; // a result: the pages hold what they should not, or lack what they may
 
-    ~CSettingsWindow() override;
-
     void Refresh(bool shield_unavailable);
 
     std::wstring GetSkinFile() const override { return L"MainSettingsUI.xml"; }
@@ -37,5 +35,4 @@ private:
     ui::Button* more_clear_cache_ = nullptr;
     std::optional<CContentShields> shields_; // none when the layout lacks a control
     CLanguageTipWindow* languageTipWindow = nullptr;
-    std::string login_listener_;
 };

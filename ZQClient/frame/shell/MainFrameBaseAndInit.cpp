@@ -88,25 +88,23 @@ int FailedStarts()
 
 } // namespace
 
-CMainFrameBaseAndInit::CMainFrameBaseAndInit() = default;
+CMainFrameBaseAndInit::CMainFrameBaseAndInit()
+{
+    AddStartStep([this](StartStep::Then then) { RequestDomainConfig(std::move(then)); });
+}
+
 CMainFrameBaseAndInit::~CMainFrameBaseAndInit() = default;
 
 // ---- The splash and what it waits for
 
-bool CMainFrameBaseAndInit::Start()
+void CMainFrameBaseAndInit::Start()
 {
-    if (!HasService()) { // there is nothing to wait for
-        RunLater(0ms, [this] { CreateMainFrame(); });
-        return false;
-    }
-    if (!domain_config_answered_)
-        RequestDomainConfig(); // first, so that the service works while the splash is made
-    if (!starting_window_) {
-        StartWithStartingWnd();
-        for (const wchar_t* font : {L"system_14", L"system_bold_16"}) // and while the fonts are opened
-            ui::UiResources::CreateRenderContext()->MeasureText(L"Vemo", font, 0);
-    }
-    return domain_config_answered_;
+    if (!HasService()) // there is nothing to wait for
+        return RunLater(0ms, [this] { CreateMainFrame(); });
+    AskUntil(StartStep::Failed); // first, so that the service works while the splash is made
+    StartWithStartingWnd();
+    for (const wchar_t* font : {L"system_14", L"system_bold_16"}) // and while the fonts are opened
+        ui::UiResources::CreateRenderContext()->MeasureText(L"Vemo", font, 0);
 }
 
 void CMainFrameBaseAndInit::StartWithStartingWnd()
@@ -128,31 +126,35 @@ void CMainFrameBaseAndInit::StartWithStartingWnd()
     throw std::runtime_error("starting window create failed.");
 }
 
-bool CMainFrameBaseAndInit::IsReady()
+CMainFrameBaseAndInit::StartStep& CMainFrameBaseAndInit::AddStartStep(std::function<void(StartStep::Then)> ask)
 {
-    return domain_config_answered_;
+    return start_steps_.emplace_back(std::move(ask));
 }
 
-bool CMainFrameBaseAndInit::EnsurePrerequisites()
+void CMainFrameBaseAndInit::Ask(StartStep& step)
 {
-    RequestDomainConfig();
-    return domain_config_ok_;
-}
-
-void CMainFrameBaseAndInit::RequestDomainConfig()
-{
-    if (domain_config_ok_ || std::exchange(domain_config_asked_, true))
+    if (std::exchange(step.state, StartStep::Asked) == StartStep::Asked)
         return;
-    CDataCenter::GetInstance().RequestHighDefenseDomains(
-        ToWeakCallback([this](const std::string& answer) { OnDomainConfigResponse(answer); }));
+    step.ask(ToWeakCallback([this, &step](bool has_succeeded) {
+        step.state = has_succeeded ? StartStep::Succeeded : StartStep::Failed;
+        RunLater(has_succeeded ? 0ms : kRetryAfter, [this] { FinishStartStep(); });
+    }));
 }
 
-void CMainFrameBaseAndInit::OnDomainConfigResponse(const std::string& answer)
+bool CMainFrameBaseAndInit::AskUntil(StartStep::State enough)
 {
-    domain_config_asked_ = false;
-    domain_config_answered_ = true;
-    if (!answer.empty()) {
-        domain_config_ok_ = true;
+    for (StartStep& step : start_steps_) {
+        if (step.state < enough)
+            Ask(step);
+        if (step.state < enough)
+            return false;
+    }
+    return true;
+}
+
+void CMainFrameBaseAndInit::RequestDomainConfig(StartStep::Then then)
+{
+    CDataCenter::GetInstance().RequestHighDefenseDomains([then](const std::string& answer) {
         for (const dc::DomainInfo& row : dc::ParseDomainInfoArray(answer)) {
             if (row.clientType != Environment().GetChannel())
                 continue;
@@ -162,27 +164,16 @@ void CMainFrameBaseAndInit::OnDomainConfigResponse(const std::string& answer)
                 GetServerConfig().web_address = row.s;
             break;
         }
-    }
-    OnStartStepAnswered(!answer.empty());
-}
-
-void CMainFrameBaseAndInit::OnStartStepAnswered(bool has_answer)
-{
-    RunLater(has_answer ? 0ms : kRetryAfter, [this] { FinishStartStep(); });
+        then(!answer.empty());
+    });
 }
 
 void CMainFrameBaseAndInit::FinishStartStep()
 {
     if (is_initialised_)
         FinishNetInit();
-    else
-        TryFinishStart();
-}
-
-void CMainFrameBaseAndInit::TryFinishStart()
-{
-    if (!IsReady())
-        Start();
+    else if (!AskUntil(StartStep::Failed))
+        return;
     else if (platform::IsWindow(starting_window_handle_))
         platform::PostMessage(starting_window_handle_, WM_CLOSE, 0, 0);
     else
@@ -191,7 +182,7 @@ void CMainFrameBaseAndInit::TryFinishStart()
 
 bool CMainFrameBaseAndInit::FinishNetInit()
 {
-    if (is_net_init_done_ || is_exiting_ || !HasService() || !EnsurePrerequisites())
+    if (is_net_init_done_ || is_exiting_ || !HasService() || !AskUntil(StartStep::Succeeded))
         return is_net_init_done_;
     empty_box_tip_->SetTextId(L"STRID_EMPTY_PAGE");
     InitWnd_NeedNet();

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <functional>
+#include <list>
 #include <set>
 #include <string>
 #include <vector>
@@ -45,9 +46,9 @@ enum PageId : int {
 //
 // A layer adds to the steps below by overriding them, and calls the layer before it first.
 //
-// The start: a splash window asks for what the client needs, one thing after another (Start), each answer asks for the
-// next (FinishStartStep). When all have answered, well or not, the splash makes way for the main window. What failed is
-// asked for again until it succeeds; then the part of the start that needs the service runs (InitWnd_NeedNet).
+// The start: while a splash window shows, the service is asked for what the client needs, one thing after another
+// (StartStep). When all have been answered, well or not, the splash makes way for the main window. What failed is asked
+// for again until it succeeds; then the part of the start that needs the service runs (InitWnd_NeedNet).
 class CMainFrameBaseAndInit : public CChannelPageWindow,
                               public CModalParentWindow,
                               public CLoginInterface,
@@ -56,8 +57,7 @@ public:
     CMainFrameBaseAndInit();
     ~CMainFrameBaseAndInit() override;
 
-    // Asks for what is missing next. True when nothing is left to ask for.
-    virtual bool Start();
+    void Start();
 
     // ---- The toolkit's window
     std::wstring GetWindowClassName() const override;
@@ -85,9 +85,17 @@ public:
     void EnableAfterModal() override;
 
 protected:
-    // ---- The steps of the start, in their order
-    virtual bool IsReady();             // all have answered
-    virtual bool EnsurePrerequisites(); // all have succeeded; otherwise asks for the first that has not
+    // Something that the start needs from the service. A layer has one by holding what AddStartStep returns; those of
+    // the layers before it are asked first.
+    struct StartStep {
+        using Then = std::function<void(bool has_succeeded)>;
+        std::function<void(Then then)> ask;
+        enum State { New, Asked, Failed, Succeeded } state = New;
+    };
+    StartStep& AddStartStep(std::function<void(StartStep::Then)> ask);
+    void Ask(StartStep& step); // unless its answer is on the way
+
+    // ---- The steps by which the window is made, in their order
     virtual bool OnCreated();
     virtual bool InitControls(); // finds the controls of the skin and attaches their handlers
     virtual bool RegisterInterfaces();
@@ -101,18 +109,12 @@ protected:
     virtual void OnMainShown() {} // again, after the tray
     virtual void RequestUninstallerCancelVip() = 0;
     virtual std::string GetPageName(int page_id, int kind) = 0; // as usage events call it
-    virtual void UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url) = 0;
-    virtual void DoLoginSucceed(bool request_vip, bool restored_at_start) = 0;
-    virtual bool OnLogoutSucceed() = 0;
     virtual bool RefreshCurrentTopBarPage() = 0;
     virtual void RefreshAllTopBarPages(bool show_toast) = 0;
     virtual bool ShowSearchPage() = 0;
     virtual bool ShowPersonalCenterPage() = 0;
 
     // ---- For the layers
-    // After the answer of something that Start asked for; an empty one waits a little before the next try.
-    void OnStartStepAnswered(bool has_answer);
-    void FinishStartStep();
     void ComeUp(); // shows the window for the first time and starts what waits for that; later it does nothing
     // True once the part of the start that needs the service has run.
     bool IsNetInitDone() const { return is_net_init_done_; }
@@ -175,12 +177,12 @@ protected:
 private:
     void InitWindow() override;
     void StartWithStartingWnd();
-    void TryFinishStart();
+    bool AskUntil(StartStep::State enough); // true when all steps have come so far
+    void FinishStartStep();
     void CreateMainFrame();
     bool FinishNetInit();
     void SayWhyNothingComes();
-    void RequestDomainConfig();
-    void OnDomainConfigResponse(const std::string& answer);
+    void RequestDomainConfig(StartStep::Then then);
 
     bool OnCopyData(const COPYDATASTRUCT& data);
     void OnTray(UINT mouse_message);
@@ -191,15 +193,13 @@ private:
     void CloseByViewer();
     void ExitIfOutOfReach();
 
+    std::list<StartStep> start_steps_;
     CStartingWindow* starting_window_ = nullptr;
     HWND starting_window_handle_ = nullptr;
     bool is_initialised_ = false;
     bool is_net_init_done_ = false;
     bool has_come_up_ = false;
-    bool domain_config_ok_ = false;
-    bool domain_config_answered_ = false;
-    bool domain_config_asked_ = false; // and not answered yet
-    bool was_zoomed_ = false;          // when it was hidden or minimised
+    bool was_zoomed_ = false; // when it was hidden or minimised
     bool is_exiting_ = false;
 
     CPipeServer pipe_server_;

@@ -7,10 +7,12 @@
 #include <memory>
 #include <utility>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
@@ -53,7 +55,6 @@ constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
 constexpr int kAroundCards = 152;
 constexpr int kCardGap = 16;
 
-constexpr std::uint64_t kBetweenUserChecks = 3'600'000;
 constexpr int kUserRetries = 10'000;
 constexpr auto kCoverStays = 200ms; // after the window over it
 
@@ -116,56 +117,27 @@ int SizeClass(int width, int height)
 
 // ---- The navigation bar, the last thing that the start waits for
 
-bool CMainFrameChannel::Start()
+void CMainFrameChannel::RequestChannelNavigatorData(StartStep::Then then)
 {
-    if (!CMainFrameLoginAndVip::Start())
-        return false;
-    if (!navigator_answered_)
-        RequestChannelNavigatorData();
-    return navigator_answered_;
-}
-
-bool CMainFrameChannel::IsReady()
-{
-    return CMainFrameLoginAndVip::IsReady() && navigator_answered_;
-}
-
-bool CMainFrameChannel::EnsurePrerequisites()
-{
-    if (!CMainFrameLoginAndVip::EnsurePrerequisites())
-        return false;
-    if (!navigator_ok_)
-        RequestChannelNavigatorData();
-    return navigator_ok_;
-}
-
-void CMainFrameChannel::RequestChannelNavigatorData()
-{
-    if (navigator_built_ || std::exchange(navigator_asked_, true))
-        return;
     const std::string token = GetToken();
     CDataCenter::GetInstance().RequestNavigationBar(
         token.empty() ? GetStoredToken() : token,
-        ToWeakCallback([this](const std::string& answer, const std::map<std::string, std::string>& headers) {
-            OnChannelNavigatorDataResponse(answer, headers);
+        ToWeakCallback([this, then](const std::string& answer, const std::map<std::string, std::string>& headers) {
+            then(OnChannelNavigatorDataResponse(answer, headers));
         }));
 }
 
-void CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer,
+bool CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer,
                                                        const std::map<std::string, std::string>& headers)
 {
-    navigator_asked_ = false;
-    navigator_answered_ = true;
-    if (answer.empty() || answer == "CODE_NOT_00000") {
+    if (data::WorthOf(answer) != data::Worth::Good) {
         LOG(ERROR) << "CMainFrameChannel::OnChannelNavigatorDataResponse get empty channel navigator data.";
         static bool reported = false;
         if (!std::exchange(reported, true))
             SendErrorEvent("左侧导航栏返回空");
-        OnStartStepAnswered(false);
-        return;
+        return false;
     }
 
-    navigator_ok_ = true;
     if (const auto time = headers.find("currentTime"); time != headers.end()) {
         if (const std::uint64_t milliseconds = data::LeadingNumber(time->second))
             CZQClientEnvManager::GetInstance().SetServerTime(milliseconds);
@@ -177,8 +149,13 @@ void CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer
                                                    kFollowingContent));
     if (IsNetInitDone())
         LoadChannelNavigator();
-    else
-        OnStartStepAnswered(true);
+    return true;
+}
+
+void CMainFrameChannel::AskForNavigator()
+{
+    if (!navigator_built_)
+        Ask(navigator_step_);
 }
 
 bool CMainFrameChannel::InitControls()
@@ -199,12 +176,13 @@ bool CMainFrameChannel::InitWnd()
 {
     if (!CMainFrameLoginAndVip::InitWnd())
         return false;
+    WhenViewerChanges(*this, [this](const ViewerChange& change) {
+        if (change.IsOtherViewer())
+            OnOtherViewer();
+    });
     // They fill the bar until the service has told what belongs there.
     for (ui::Control* option : channel_list_box_->GetItems())
-        When(*option, ui::EventType::Select, [this] {
-            if (current_page_ == LOADING_PAGE_ID)
-                RequestChannelNavigatorData();
-        });
+        When(*option, ui::EventType::Select, [this] { AskForNavigator(); });
     return true;
 }
 
@@ -243,8 +221,8 @@ bool CMainFrameChannel::LoadChannelNavigator()
         else if (item.redirectContentType.find(kComingSoonContent) != std::string::npos && !coming_soon_option_)
             coming_soon_option_ = option;
     }
-    if (following_option_)
-        ShowFollowingOption(IsLoggedIn(), GetToken());
+    ShowFollowingOption(false);
+    AskForFollowing();
 
     CreateChannelBoxPages();
     navigator_built_ = first != nullptr;
@@ -721,8 +699,8 @@ bool CMainFrameChannel::RefreshChannelPage(int page_id, bool show_toast, bool ke
 
 void CMainFrameChannel::OnRefreshBtnClicked()
 {
-    if (current_page_ == LOADING_PAGE_ID)
-        RequestChannelNavigatorData();
+    if (!navigator_built_)
+        AskForNavigator();
     else if (current_page_ != kFirstPseudoPage && current_page_ < LOADING_PAGE_ID)
         RefreshCurrentPage();
 }
@@ -764,59 +742,41 @@ void CMainFrameChannel::RefreshAllPages(bool show_toast)
 
 // ---- Another viewer sees other pages
 
-void CMainFrameChannel::RefreshPagesIfUserChanged(bool show_toast)
+void CMainFrameChannel::OnOtherViewer()
 {
-    const std::uint64_t user = GetUserInfo().userId;
-    if (std::exchange(refreshed_user_, user) != user)
-        RefreshAllPages(show_toast);
+    ShowFollowingOption(false);
+    RefreshAllPages(GetStoredToken().empty()); // silently when the start has restored the sign-in
 }
 
-void CMainFrameChannel::DoLoginSucceed(bool request_vip, bool restored_at_start)
+void CMainFrameChannel::DoLoginSucceed(bool request_vip)
 {
-    CMainFrameLoginAndVip::DoLoginSucceed(request_vip, restored_at_start);
-    RequestChannelNavigatorData();
-    const std::uint64_t now = GetTickCountInMS();
-    if (!request_vip && user_checked_ && now - user_checked_ <= kBetweenUserChecks)
+    CMainFrameLoginAndVip::DoLoginSucceed(request_vip);
+    AskForNavigator();
+    AskForFollowing(); // what was just watched may be the first
+}
+
+void CMainFrameChannel::ShowFollowingOption(bool show)
+{
+    if (!following_option_)
         return;
-    user_checked_ = now;
-    RefreshPagesIfUserChanged(!restored_at_start);
-}
-
-bool CMainFrameChannel::OnLogoutSucceed()
-{
-    if (!CMainFrameLoginAndVip::OnLogoutSucceed())
-        return false;
-    RefreshPagesIfUserChanged(true);
-    return true;
-}
-
-void CMainFrameChannel::UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url)
-{
-    if (!signed_in || token != GetToken())
-        has_binge_watching_ = false;
-    CMainFrameLoginAndVip::UpdateLoginButton(signed_in, token, head_image_url);
-    if (following_option_)
-        ShowFollowingOption(signed_in, token);
-}
-
-void CMainFrameChannel::ShowFollowingOption(bool signed_in, const std::string& token)
-{
-    following_option_->SetVisible(signed_in && has_binge_watching_);
-    if (signed_in && !has_binge_watching_)
-        CDataCenter::GetInstance().RequestBingeWatchingForPlayer(
-            token, ToWeakCallback([this, token](const std::string& answer) {
-                if (token != GetToken() ||
-                    channel::following_relate_list_parser::ParseFollowingListData(answer).empty())
-                    return;
-                has_binge_watching_ = true;
-                if (following_option_)
-                    following_option_->SetVisible(true);
-            }));
-    if (signed_in || !following_option_->IsSelected())
+    following_option_->SetVisible(show);
+    if (show || !following_option_->IsSelected())
         return;
     for (ui::Control* option : channel_list_box_->GetItems())
         if (option != following_option_)
             return static_cast<ui::Option*>(option)->Selected(true, true);
+}
+
+void CMainFrameChannel::AskForFollowing()
+{
+    const std::string token = GetToken();
+    if (token.empty() || !following_option_ || following_option_->IsOwnVisible())
+        return;
+    CDataCenter::GetInstance().RequestBingeWatchingForPlayer(
+        token, ToWeakCallback([this, token](const std::string& answer) {
+            if (token == GetToken() && !channel::following_relate_list_parser::ParseFollowingListData(answer).empty())
+                ShowFollowingOption(true);
+        }));
 }
 
 // ---- Windows over the pages

@@ -22,8 +22,6 @@ class CChannelNetDisconnectPopWnd;
 // the one that stands for a page that is being loaded, are windows of their own; other_page_client shows one at a time.
 class CMainFrameChannel : public CMainFrameLoginAndVip {
 public:
-    bool Start() override;
-
     // ---- CMainInterface
     bool ShowCurrentChannel() override { return ShowChannelPage(previous_page_); }
     bool ShowChannelPage(int page_id) override;
@@ -46,18 +44,12 @@ public:
     void OnChannelPageGivenUp(const std::string& navigation_id) override;
 
 protected:
-    bool IsReady() override;
-    bool EnsurePrerequisites() override;
     bool InitControls() override;
     bool InitWnd() override;
     void InitWnd_NeedNet() override;
     bool OnTimer(std::uintptr_t timer) override;
     std::string GetPageName(int page_id, int kind) override;
-    void UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url) override;
-    void DoLoginSucceed(bool request_vip, bool restored_at_start) override;
-    bool OnLogoutSucceed() override;
-
-    bool HasNavigator() const { return navigator_ok_; }
+    void DoLoginSucceed(bool request_vip) override;
 
     bool OnChannelScrollChange(ui::EventArgs* event) override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
@@ -75,13 +67,15 @@ private:
     };
 
     // ---- The navigation bar
-    void RequestChannelNavigatorData();
-    void OnChannelNavigatorDataResponse(const std::string& answer, const std::map<std::string, std::string>& headers);
+    void RequestChannelNavigatorData(StartStep::Then then);
+    bool OnChannelNavigatorDataResponse(const std::string& answer, const std::map<std::string, std::string>& headers);
+    void AskForNavigator(); // unless the bar stands
     bool LoadChannelNavigator();
     ui::Option* AddChannelOption(const channel::ChannelNavigatorStruct& item);
     bool OnChannelOptionSelected(ui::Control* option);
     void MarkChannelOption(int page_id);
-    void ShowFollowingOption(bool signed_in, const std::string& token);
+    void ShowFollowingOption(bool show); // leaves its page when it goes
+    void AskForFollowing();
     const channel::ChannelNavigatorStruct* FindItem(int page_id) const;
 
     // ---- Pages
@@ -109,7 +103,7 @@ private:
 
     // ---- Loading again
     bool RefreshChannelPage(int page_id, bool show_toast, bool keep_scroll_position, bool announce_newest);
-    void RefreshPagesIfUserChanged(bool show_toast);
+    void OnOtherViewer();
     void OnRefreshBtnClicked();
 
     int PositionNetDisconnectWnd(const WINDOWPOS* position, int offset);
@@ -125,11 +119,9 @@ private:
     int previous_page_ = NO_PAGE;
     std::uint64_t page_switched_ = 0; // ticks
 
-    bool navigator_asked_ = false; // and not answered yet
-    bool navigator_answered_ = false;
-    bool navigator_ok_ = false;
+    StartStep& navigator_step_ =
+        AddStartStep([this](StartStep::Then then) { RequestChannelNavigatorData(std::move(then)); });
     bool navigator_built_ = false;
-    bool has_binge_watching_ = false; // the signed-in viewer follows something
 
     nbase::WeakCallbackFlag row_timer_;
 
@@ -138,8 +130,6 @@ private:
     int size_class_ = 1; // 0 large, 1 medium, 2 small
 
     CRefreshLimit refresh_limit_;
-    std::uint64_t refreshed_user_ = ~std::uint64_t{0}; // for whom the pages were loaded
-    std::uint64_t user_checked_ = 0;                   // ticks
 
     CChannelNetDisconnectPopWnd* net_disconnect_window_ = nullptr; // these two are made when they are first needed
     CChannelMoreAlbumWindow* more_album_window_ = nullptr;

@@ -68,63 +68,41 @@ std::pair<std::string, int> GetAccount(const login::UserInfo& user)
 
 // ---- The start
 
-CMainFrameLoginAndVip::CMainFrameLoginAndVip() : membership_(CreateMembership()) {}
+CMainFrameLoginAndVip::CMainFrameLoginAndVip() : membership_(CreateMembership())
+{
+    AddStartStep([this](StartStep::Then then) { LoadUserInfo(std::move(then)); });
+}
+
 CMainFrameLoginAndVip::~CMainFrameLoginAndVip() = default;
 
-bool CMainFrameLoginAndVip::Start()
+void CMainFrameLoginAndVip::LoadUserInfo(StartStep::Then then)
 {
-    return CMainFramePopWnd::Start() && (user_answered_ || LoadUserInfo());
-}
-
-bool CMainFrameLoginAndVip::IsReady()
-{
-    return CMainFramePopWnd::IsReady() && user_answered_;
-}
-
-bool CMainFrameLoginAndVip::EnsurePrerequisites()
-{
-    return CMainFramePopWnd::EnsurePrerequisites() && (user_ok_ || LoadUserInfo());
-}
-
-// True when there is nobody to ask for.
-bool CMainFrameLoginAndVip::LoadUserInfo()
-{
-    if (user_asked_)
-        return false;
     login::SavedUserInfo stored;
     if (CLocalData::GetInstance().LoadUser(stored))
         LOG(INFO) << "CMainFrameLoginAndVip::LoadUserInfo load database user info.";
     vip_recharge_ = stored.vipRechargeContinueInfo;
     vip_discount_ = stored.vipLocalDiscountInfo;
     WithViewer([&](Viewer& viewer) { viewer.stored = stored; });
-    if (stored.token.empty()) {
-        user_answered_ = user_ok_ = true;
-        return true;
-    }
+    if (stored.token.empty())
+        return then(true);
 
-    user_asked_ = true;
-    const CDataCenter::AnswerCallback on_answer =
-        ToWeakCallback([this](const std::string& answer) { OnTokenRefreshed(answer); });
+    const CDataCenter::AnswerCallback on_answer = ToWeakCallback([this, then](const std::string& answer) {
+        OnTokenRefreshed(answer);
+        then(!answer.empty());
+    });
     CDataCenter::GetInstance().RequestRefreshToken(stored.token, [on_answer](const std::string& answer) {
         nbase::PostTaskToThread(uthread::UI, [on_answer, answer] { on_answer(answer); });
     });
-    return false;
 }
 
 void CMainFrameLoginAndVip::OnTokenRefreshed(const std::string& answer)
 {
-    user_asked_ = false;
-    user_answered_ = true;
-    if (!answer.empty()) {
-        user_ok_ = true;
-        const std::string token = login::refresh_token::ParseRefreshToken(answer);
-        // The old token may be spent. After a passing fault of the service it is tried as it is.
-        if (!token.empty() || login::check_token::IsTokenInvalid(answer)) {
-            WithViewer([&](Viewer& viewer) { viewer.stored.token = token; });
-            CLocalData::GetInstance().ResetUserToken(GetSavedUserInfo().userId, token);
-        }
-    }
-    OnStartStepAnswered(!answer.empty());
+    const std::string token = login::refresh_token::ParseRefreshToken(answer);
+    // The old token may be spent. After a passing fault of the service it is tried as it is.
+    if (token.empty() && !login::check_token::IsTokenInvalid(answer))
+        return;
+    WithViewer([&](Viewer& viewer) { viewer.stored.token = token; });
+    CLocalData::GetInstance().ResetUserToken(GetSavedUserInfo().userId, token);
 }
 
 bool CMainFrameLoginAndVip::InitControls()
@@ -277,21 +255,39 @@ void CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse(const std::string& token
         if (IsLoggedIn())
             OnLogoutResponse({}, false, false);
         else
-            UpdateLoginButton(false, {}, {});
+            SetNobody();
         return;
     }
-    const bool request_vip = TakeUser(user, account_type_);
-    UpdateLoginButton(true, token, user.headImgUrl);
-    SendColdStart();
-    DoLoginSucceed(request_vip, true);
+    TakeUser(token, user, account_type_);
 }
 
-bool CMainFrameLoginAndVip::TakeUser(login::UserInfo user, int account_type)
+void CMainFrameLoginAndVip::TakeUser(const std::string& token, login::UserInfo user, int account_type)
 {
+    const bool request_vip = last_login_.userId != GetUserInfo().userId;
     user.accountType = account_type;
-    const login::UserInfo before =
-        WithViewer([&](Viewer& viewer) { return std::exchange(viewer.user, std::move(user)); });
-    return last_login_.userId != before.userId;
+    SetViewer(token, user);
+    UpdateLoginButton();
+    SendColdStart();
+    DoLoginSucceed(request_vip);
+}
+
+void CMainFrameLoginAndVip::SetNobody()
+{
+    last_login_ = {};
+    WithViewer([](Viewer& viewer) { viewer.stored_token.clear(); });
+    SetViewer({}, {});
+    UpdateLoginButton();
+}
+
+void CMainFrameLoginAndVip::SetViewer(const std::string& token, const login::UserInfo& user)
+{
+    const login::UserInfo before = WithViewer([&](Viewer& viewer) {
+        viewer.token = token;
+        return std::exchange(viewer.user, user);
+    });
+    ViewerChange change{before, user};
+    if (change.IsOtherViewer() || before.userVipInfo != user.userVipInfo)
+        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
 }
 
 void CMainFrameLoginAndVip::SetUserInfoReachable(bool reachable)
@@ -363,24 +359,21 @@ void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& token, const s
     if (user.userId == 0) {
         LOG(ERROR) << "CMainFrameLoginAndVip::OnUserInfoResponse get user info "
                    << (answer.empty() ? "return empty." : "parsed failed.");
-        UpdateLoginButton(false, {}, {});
+        SetNobody();
         CEventBus::Instance().NotifyNumber(EVENT_ID_USER_INFO_UPDATED, 0);
         return;
     }
     vip_recharge_ = {};
     vip_discount_ = {};
     CLocalData::GetInstance().QueryUserInfo(user.userId, vip_recharge_, vip_discount_);
-    const bool request_vip = TakeUser(user, last_login_.accountType);
-    UpdateLoginButton(true, token, last_login_.userHead);
-    DoLoginSucceed(request_vip, false);
+    TakeUser(token, user, last_login_.accountType);
     SendLoginSucceeded();
 }
 
-void CMainFrameLoginAndVip::DoLoginSucceed(bool request_vip, bool)
+void CMainFrameLoginAndVip::DoLoginSucceed(bool request_vip)
 {
     LOG(INFO) << "CMainFrameLoginAndVip::DoLoginSucceed do login succeed. should request vip:"
               << uninstaller_cancel_vip_;
-    membership_->OnSignedIn();
     if (request_vip)
         CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_VIP_REQUESTED, 0);
     CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_SUCCEEDED, 0);
@@ -454,8 +447,7 @@ void CMainFrameLoginAndVip::OnLogoutResponse(const std::string& answer, bool ski
 bool CMainFrameLoginAndVip::OnLogoutSucceed()
 {
     LOG(INFO) << "CMainFrameLoginAndVip::OnLogoutSucceed logout.";
-    UpdateLoginButton(false, {}, {});
-    membership_->OnSignedOut();
+    SetNobody();
     // The next start finds nobody first.
     login::SavedUserInfo nobody;
     CLocalData::GetInstance().LoadUser(0, nobody);
@@ -466,33 +458,24 @@ bool CMainFrameLoginAndVip::OnLogoutSucceed()
 
 // ---- The button
 
-void CMainFrameLoginAndVip::UpdateLoginButton(bool signed_in, const std::string& token,
-                                              const std::string& head_image_url)
+void CMainFrameLoginAndVip::UpdateLoginButton()
 {
-    WithViewer([&](Viewer& viewer) {
-        viewer.token = signed_in ? token : std::string();
-        if (!signed_in) {
-            viewer.stored_token.clear();
-            viewer.user = {};
-        }
-    });
-    if (!signed_in) {
-        last_login_ = {};
+    if (!IsLoggedIn())
         HideLoginTipWindow();
-    }
-
-    head_image_.clear();
-    ShowHeadImage({});
-    if (signed_in && !head_image_url.empty()) {
-        head_image_ = PictureCachePath(head_image_url, {}, utility::fs::FileSystem::get_user_cache_dir());
-        const std::string type = utility::fs::FileSystem::get_url_file_ext(head_image_url);
-        GetPictureLoader().Load(head_image_url + BuildImageThumbnailSuffix(type, kHeadSize, kHeadSize), head_image_,
-                                ToWeakCallback([this, path = head_image_](bool ok) {
+    const std::string url = GetUserInfo().headImgUrl;
+    const std::wstring path =
+        url.empty() ? L"" : PictureCachePath(url, {}, utility::fs::FileSystem::get_user_cache_dir());
+    if (std::exchange(head_image_, path) != path || path.empty())
+        ShowHeadImage({});
+    if (!path.empty()) {
+        const std::string type = utility::fs::FileSystem::get_url_file_ext(url);
+        GetPictureLoader().Load(url + BuildImageThumbnailSuffix(type, kHeadSize, kHeadSize), path,
+                                ToWeakCallback([this, path](bool ok) {
                                     if (ok && path == head_image_)
                                         ShowHeadImage(path);
                                 }));
     }
-    CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_STATE_CHANGED, signed_in);
+    CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_STATE_CHANGED, IsLoggedIn());
 }
 
 void CMainFrameLoginAndVip::ShowHeadImage(const std::wstring& path)

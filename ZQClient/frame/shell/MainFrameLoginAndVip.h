@@ -19,8 +19,6 @@ public:
     CMainFrameLoginAndVip();
     ~CMainFrameLoginAndVip() override;
 
-    bool Start() override;
-
     // ---- CLoginInterface
     bool IsLoggedIn() override { return !GetToken().empty(); }
     std::string GetToken() override;
@@ -46,8 +44,6 @@ public:
                                     const PreferentialKey& key) override;
 
 protected:
-    bool IsReady() override;
-    bool EnsurePrerequisites() override;
     bool InitControls() override;
     bool RegisterInterfaces() override;
     bool InitWnd() override;
@@ -57,9 +53,8 @@ protected:
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     bool OnTimer(std::uintptr_t timer) override;
     void RequestUninstallerCancelVip() override;
-    void UpdateLoginButton(bool signed_in, const std::string& token, const std::string& head_image_url) override;
-    void DoLoginSucceed(bool request_vip, bool restored_at_start) override;
-    bool OnLogoutSucceed() override;
+    // The service has said who is signed in; it is asked with each film, too.
+    virtual void DoLoginSucceed(bool request_vip);
     virtual int GetPersonalCenterModule() const = 0;
 
     // Half hours since the service was last asked for the viewer; asking begins it anew.
@@ -80,7 +75,7 @@ private:
         return function(viewer_);
     }
 
-    bool LoadUserInfo();
+    void LoadUserInfo(StartStep::Then then);
     void OnTokenRefreshed(const std::string& answer);
     void RequestAutoLoginUserInfo(const std::string& token);
     void OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer);
@@ -90,8 +85,12 @@ private:
     void CloseLoginWindow();
     void OnUninstallerCancelVIPResponse(const std::string& answer);
     void SetUserInfoReachable(bool reachable);
-    // Whether it is somebody else than before.
-    bool TakeUser(login::UserInfo user, int account_type);
+    void TakeUser(const std::string& token, login::UserInfo user, int account_type); // as the service has told
+    void SetNobody();
+    // Who is watching changes here, and nowhere else; see WhenViewerChanges.
+    void SetViewer(const std::string& token, const login::UserInfo& user);
+    void UpdateLoginButton();
+    bool OnLogoutSucceed();
     void SaveUserInfo();
     std::unique_ptr<CMembership> CreateMembership();
     void SendColdStart();                         // once in a run
@@ -109,9 +108,6 @@ private:
     login::VipLocalDiscountInfoStruct vip_discount_;
     std::unique_ptr<CMembership> membership_;
 
-    bool user_asked_ = false; // and not answered yet
-    bool user_answered_ = false;
-    bool user_ok_ = false;
     bool cold_start_sent_ = false;
 
     std::uint64_t last_refresh_ = 0;       // ticks; 0: never

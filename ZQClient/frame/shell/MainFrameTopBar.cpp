@@ -130,7 +130,7 @@ bool CMainFrameTopBar::ShowHistoryFullWindow()
 
 bool CMainFrameTopBar::ShowSettingWindow(bool show)
 {
-    return settings_->ShowSettingWindow(show, !HasNavigator());
+    return settings_->ShowSettingWindow(show, !IsNetInitDone());
 }
 
 void CMainFrameTopBar::ShowHistoryTip()

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <utility>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
@@ -23,6 +24,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr int kExpired = 2; // of a membership
 constexpr int kExpiryPriority = 2;
 constexpr int kDiscountPriority = 3;
 constexpr auto kNewsAfter = 4s;
@@ -70,17 +72,20 @@ void BuyFromNews(const pay::VipDiscountGoods& offer)
 
 } // namespace
 
-void CMembership::OnSignedIn()
+CMembership::CMembership(Shell shell, login::VipLocalDiscountInfoStruct& counts)
+    : shell_(std::move(shell)), counts_(counts)
 {
-    UpdateButton();
-    ShowVIPExpiredContinueTipWnd();
+    WhenViewerChanges(*this, [this](const ViewerChange& change) { OnViewerChanged(change); });
 }
 
-void CMembership::OnSignedOut()
+void CMembership::OnViewerChanged(const ViewerChange& change)
 {
-    checked_user_ = 0;
     UpdateButton();
-    platform::PostMessage(std::exchange(banner_, nullptr), WM_CLOSE, 0, 0);
+    // Signed out or renewed: the banner is wrong from now on.
+    if (change.now.userVipInfo.status != kExpired)
+        platform::PostMessage(std::exchange(banner_, nullptr), WM_CLOSE, 0, 0);
+    if (change.IsOtherViewer() && change.now.userId)
+        ShowVIPExpiredContinueTipWnd(change.now);
 }
 
 // ---- The top bar's button
@@ -110,19 +115,13 @@ void CMembership::ShowVipRechargeTipWindow()
 
 // ---- A membership that has ended
 
-void CMembership::ShowVIPExpiredContinueTipWnd()
+void CMembership::ShowVIPExpiredContinueTipWnd(const login::UserInfo& user)
 {
     CLoginInterface* login = GetLoginInterface();
-    const login::UserInfo user = login->GetUserInfo();
-    if (login->IsVip()) // renewed: the banner is wrong from now on
-        platform::PostMessage(std::exchange(banner_, nullptr), WM_CLOSE, 0, 0);
-    if (std::exchange(checked_user_, user.userId) == user.userId)
-        return;
-
     login::VipRechargeContinueInfo record;
     login->GetVipRechargeContinueInfo(record);
     const ExpiryReminder reminder =
-        ChooseExpiryReminder(user.userVipInfo, std::exchange(previous_user_, user.userId) == user.userId, record,
+        ChooseExpiryReminder(user.userVipInfo, std::exchange(last_user_, user.userId) == user.userId, record,
                              CZQClientEnvManager::GetInstance().GetServerTimestamp() / 1000);
     login->SetVipRechargeContinueInfo(record);
     if (reminder == ExpiryReminder::Banner) {
@@ -137,7 +136,7 @@ void CMembership::ShowVIPExpiredContinueTipWnd()
 void CMembership::ShowVIPExpiredContinueBigWnd()
 {
     // It may have waited behind the window in which the viewer has renewed, or signed out.
-    if (GetLoginInterface()->GetUserInfo().userVipInfo.status != 2)
+    if (GetLoginInterface()->GetUserInfo().userVipInfo.status != kExpired)
         return;
     const auto on_result = [](int result) {
         if (result == CDialogWindow::Accepted)

@@ -7,6 +7,7 @@
 #include "uikit/controls/Button.h"
 
 class CVipRechargeTipWindow;
+struct ViewerChange;
 
 // The main window's side of the membership: the purchase, the top bar's button with its card, and what comes by itself
 // (the reminders of a membership that has ended, the news of a discount).
@@ -20,13 +21,11 @@ public:
     };
 
     // The counts are those of whoever is signed in.
-    CMembership(Shell shell, login::VipLocalDiscountInfoStruct& counts) : shell_(std::move(shell)), counts_(counts) {}
+    CMembership(Shell shell, login::VipLocalDiscountInfoStruct& counts);
 
     void AttachButton(ui::Button& button);
     CVipPurchase& GetPurchase() { return purchase_; }
 
-    void OnSignedIn(); // also whenever the service has said again who that is
-    void OnSignedOut();
     void ScheduleDiscountNews();
     void OnMainWindowShown(bool is_shown);
 
@@ -34,9 +33,10 @@ public:
     void CountPlayDiscountShown();
 
 private:
+    void OnViewerChanged(const ViewerChange& change);
     void ShowVipRechargeTipWindow();
     void UpdateButton();
-    void ShowVIPExpiredContinueTipWnd();
+    void ShowVIPExpiredContinueTipWnd(const login::UserInfo& user);
     void ShowVIPExpiredContinueBigWnd();
     void ShowBanner();
     int PlaceBanner(const WINDOWPOS* position, int offset);
@@ -51,6 +51,5 @@ private:
     ui::Button* button_ = nullptr;
     CVipRechargeTipWindow* card_ = nullptr; // lives as long as the main window
     HWND banner_ = nullptr;
-    std::uint64_t checked_user_ = 0;  // whose membership's end was looked at; 0 after signing out
-    std::uint64_t previous_user_ = 0; // the same, but it outlasts that
+    std::uint64_t last_user_ = 0; // who signed in last, also after signing out
 };

@@ -70,11 +70,14 @@ void CZimZimVIPPayWindow::AttachHandlers()
         if (CMainInterface* main = GetMainInterface())
             main->OpenRechargeAgreement();
     });
-    for (const int channel : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_LOGIN_SUCCEEDED})
-        WhenAnnounced(*this, channel, [this](void* value) {
-            if (!value && !HasEnded())
-                OnLoginStateChanged();
-        });
+    WhenViewerChanges(*this, [this](const ViewerChange& change) {
+        if (!HasEnded())
+            OnViewerChanged(change);
+    });
+    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
+        if (!HasEnded() && is_refresh_pending_)
+            RefreshAfterNews();
+    });
 }
 
 LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
@@ -94,23 +97,28 @@ LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM l
 void CZimZimVIPPayWindow::UpdateUserInfo()
 {
     CLoginInterface* login = GetLoginInterface();
-    user_ = login ? login->GetUserInfo() : login::UserInfo();
+    const login::UserInfo user = login ? login->GetUserInfo() : login::UserInfo();
     head_tab_->SelectItem(IsViewerSignedIn() ? L"head_login" : L"head_unlogin");
-    head_image_.Show(*head_, user_.headImgUrl, L"login/tip/default_login_headimg_normal.png");
-    nick_name_->SetText(user_.nickName);
-    ShowVipState(*vip_badge_, *vip_time_, user_.userVipInfo);
+    head_image_.Show(*head_, user.headImgUrl, L"login/tip/default_login_headimg_normal.png");
+    nick_name_->SetText(user.nickName);
+    ShowVipState(*vip_badge_, *vip_time_, user.userVipInfo);
 }
 
-void CZimZimVIPPayWindow::OnLoginStateChanged()
+void CZimZimVIPPayWindow::OnViewerChanged(const ViewerChange& change)
 {
-    const login::UserInfo before = user_;
     UpdateUserInfo();
-    const bool is_other_user = user_.userId != before.userId;
     // Who has closed the code to pay before the service was asked has paid all the same.
-    const bool has_more_time = !is_other_user && user_.userVipInfo.expireTime > before.userVipInfo.expireTime;
+    const bool has_more_time =
+        !change.IsOtherViewer() && change.now.userVipInfo.expireTime > change.before.userVipInfo.expireTime;
     has_paid_ = has_paid_ || has_more_time;
-    if (std::exchange(is_refresh_pending_, false) || is_other_user || has_more_time)
-        SendRefreshRequest(std::exchange(keeps_selection_, false));
+    if (change.IsOtherViewer() || has_more_time)
+        RefreshAfterNews();
+}
+
+void CZimZimVIPPayWindow::RefreshAfterNews()
+{
+    is_refresh_pending_ = false;
+    SendRefreshRequest(std::exchange(keeps_selection_, false));
 }
 
 void CZimZimVIPPayWindow::OnLoginClicked()

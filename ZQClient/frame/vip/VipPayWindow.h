@@ -12,6 +12,8 @@
 #include "ZQClient/ui/windows/LoadingCover.h"
 #include "uikit/controls/TabBox.h"
 
+struct ViewerChange;
+
 // Where membership is bought: the viewer chooses goods and a way to pay, and orders. Codes and subscriptions open from
 // here. It stays after a payment and shows what has changed; the service is asked for that whenever something may have.
 class CZimZimVIPPayWindow : public CVipDialog {
@@ -26,7 +28,8 @@ private:
 
     // ---- The viewer
     void UpdateUserInfo();
-    void OnLoginStateChanged();
+    void OnViewerChanged(const ViewerChange& change);
+    void RefreshAfterNews();
     void OnLoginClicked();
 
     // ---- The goods
@@ -82,7 +85,6 @@ private:
     nbase::WeakCallbackFlag reload_;
     CLeaveCheck leave_check_;
 
-    login::UserInfo user_;            // as shown
     bool is_refresh_pending_ = false; // the next news of the viewer reloads the goods
     bool keeps_selection_ = false;    // and that reload leaves the choice as it is
     bool has_paid_ = false;

@@ -22,8 +22,7 @@ void CVipRechargeTipWindow::InitWindow()
     WhenClicked(GetRoot(), L"head_btn", [this] { OnUserClicked(); });
     WhenClicked(*nick_name_, [this] { OnUserClicked(); });
     WhenClicked(*go_vip_, [this] { OnGoVipClicked(); });
-    for (const int channel : {EVENT_ID_LOGIN_STATE_CHANGED, EVENT_ID_LOGIN_SUCCEEDED})
-        WhenAnnounced(*this, channel, [this] { UpdateUserInfo(); });
+    WhenViewerChanges(*this, [this] { UpdateUserInfo(); });
 }
 
 void CVipRechargeTipWindow::UpdateUserInfo()

@@ -30,6 +30,14 @@ std::uint64_t CurrentUser()
 
 } // namespace
 
+BaseCollectCheckBox::BaseCollectCheckBox(bool restyle_after_change) : restyles_(restyle_after_change)
+{
+    WhenViewerChanges(*this, [this](const ViewerChange& change) {
+        if (change.IsOtherViewer())
+            RefreshCollectState();
+    });
+}
+
 // ---- State
 
 void BaseCollectCheckBox::SetCollectState(const std::string& content_id, int category, bool selected)
@@ -38,8 +46,7 @@ void BaseCollectCheckBox::SetCollectState(const std::string& content_id, int cat
     category_ = category;
     if (!HasContent())
         return SetVisible(false);
-    user_id_ = CurrentUser();
-    if (user_id_ == 0)
+    if (CurrentUser() == 0)
         return ShowSignedOut();
     SetEnabled(true);
     SetVisible(true);
@@ -58,12 +65,6 @@ void BaseCollectCheckBox::ShowSignedOut()
     SetVisible(shows_when_signed_out_);
     if (!shows_when_signed_out_)
         return;
-    // It may be a favourite of whoever signs in.
-    if (!std::exchange(waits_for_viewer_, true))
-        WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
-            if (user_id_ != CurrentUser())
-                RefreshCollectState();
-        });
     ui::CheckBox::Selected(false);
     SetEnabled(true);
     if (restyles_)
@@ -72,14 +73,14 @@ void BaseCollectCheckBox::ShowSignedOut()
 
 void BaseCollectCheckBox::RefreshCollectState()
 {
-    user_id_ = CurrentUser();
-    if (user_id_ == 0)
-        return ShowSignedOut();
     if (!HasContent())
         return;
+    const std::uint64_t user = CurrentUser();
+    if (user == 0)
+        return ShowSignedOut();
     SetEnabled(false);
     CDataCenter::GetInstance().RequestIsFavorites(
-        GetLoginInterface()->GetToken(), {content_id_, category_, user_id_},
+        GetLoginInterface()->GetToken(), {content_id_, category_, user},
         ToWeakCallback([this, id = content_id_](const std::string& answer) { OnIsCollectedResponse(answer, id); }));
 }
 
@@ -87,7 +88,7 @@ void BaseCollectCheckBox::RefreshCollectState()
 
 void BaseCollectCheckBox::Selected(bool, bool)
 {
-    if (user_id_ == 0 || CurrentUser() == 0)
+    if (CurrentUser() == 0)
         return OpenLogin();
     SetEnabled(false);
     const std::string token = GetLoginInterface()->GetToken();
@@ -104,13 +105,9 @@ void BaseCollectCheckBox::Selected(bool, bool)
 
 void BaseCollectCheckBox::OpenLogin()
 {
-    const nbase::WeakFlag alive = GetWeakFlag();
     ui::Window* parent = login_parent_ ? login_parent_ : GetWindow();
-    CLoginInterface* login = GetLoginInterface();
-    if (CurrentUser() == 0 && login)
+    if (CLoginInterface* login = GetLoginInterface())
         login->Login(parent ? parent->GetHWND() : nullptr, dynamic_cast<CModalParentWindow*>(parent));
-    if (!alive.expired() && CurrentUser() != 0)
-        RefreshCollectState();
 }
 
 // ---- Answers

@@ -6,10 +6,11 @@
 #include "uikit/controls/CheckBox.h"
 
 // The heart of a title: selected while that is among the viewer's favourites. A click asks the service, and the box
-// changes with the answer. Layout files call it CollectCheckBox; who builds them decides which kind it is.
+// changes with the answer. It asks anew when another viewer signs in. Layout files call it CollectCheckBox; who builds
+// them decides which kind it is.
 class BaseCollectCheckBox : public ui::CheckBox {
 public:
-    explicit BaseCollectCheckBox(bool restyle_after_change) : restyles_(restyle_after_change) {}
+    explicit BaseCollectCheckBox(bool restyle_after_change);
     std::wstring GetType() const override { return L"CollectCheckBox"; }
 
     // Without a title the box hides, and for who is not signed in too, unless it is to lead there.
@@ -38,9 +39,7 @@ private:
 
     std::string content_id_;
     int category_ = -1;
-    std::uint64_t user_id_ = 0; // signed in when the state was set
     bool restyles_;
-    bool waits_for_viewer_ = false;
     bool shows_when_signed_out_ = false;
     ui::Window* login_parent_ = nullptr;
 };

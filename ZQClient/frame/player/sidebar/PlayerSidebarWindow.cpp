@@ -1,6 +1,5 @@
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 
-#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/env/EnvManager.h"
@@ -129,14 +128,6 @@ void CPlayerSidebarWindow::AttachHandlers()
     WhenClicked(*trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
     WhenClicked(*more_series_close_, [this] { more_series_->SetVisible(false); });
     subscribe_buttons_.Attach(subscribe_, unsubscribe_);
-    // The hearts are those of who is signed in, and hidden while nobody is.
-    const auto refresh_hearts = [this] {
-        for (BaseCollectCheckBox* collect : {selector_collect_, trailer_collect_})
-            if (collect && collect->IsOwnVisible() != IsViewerSignedIn())
-                collect->RefreshCollectState();
-    };
-    for (const EventId event : {EVENT_ID_LOGIN_SUCCEEDED, EVENT_ID_LOGIN_STATE_CHANGED})
-        WhenAnnounced(*this, event, refresh_hearts);
     if (ui::ScrollBar* bar = episode_list_->GetVerticalScrollBar())
         bar->SetMouseEnabled(false);
     // A click on a card may end in new details, which replace the card.

@@ -56,7 +56,9 @@ TEST_CASE("maximise, minimise and restore")
     auto& screen = TheDesktop();
     TestWindow window({200, 150, 600, 450});
     TestWindow pop_up({250, 200, 300, 250}, 0xFFFFFFFF, WS_POPUP, 0, window);
+    TestWindow loading({300, 200, 350, 250}, 0xFFFF0000, WS_POPUP, 0, window);
     window.Show();
+    loading.Show();
     pop_up.Show();
     CHECK(WaitUntil([&] { return screen.Look().At(270, 220) == 0xFFFFFF; }));
 
@@ -77,11 +79,13 @@ TEST_CASE("maximise, minimise and restore")
     CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) != 0x3DDBC4 && screen.Look().At(70, 70) != 0xFFFFFF; }));
     RunFor(400);
     CHECK(IsIconic(window));
+    ShowWindow(loading, SW_HIDE); // it ends while nobody looks
 
     ShowWindow(window, SW_RESTORE);
     CHECK_FALSE(IsIconic(window));
     CHECK(IsZoomed(window)); // as it was before
     CHECK(IsWindowVisible(pop_up));
+    CHECK_FALSE(IsWindowVisible(loading));
     CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) == 0x3DDBC4 && screen.Look().At(70, 70) == 0xFFFFFF; }));
 
     SendMessage(window, WM_SYSCOMMAND, SC_RESTORE, 0);

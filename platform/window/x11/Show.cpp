@@ -28,11 +28,11 @@ void HideOwned(const Record& record)
 {
     for (const HWND window : std::vector(record->owned)) {
         const Record owned = Find(window);
-        if (!owned || !owned->Has(WS_VISIBLE))
+        if (!owned)
             continue;
         HideOwned(owned);
-        Hide(owned, ParentClosing);
-        owned->hidden_with_owner = true;
+        if (owned->Has(WS_VISIBLE))
+            Hide(owned, ParentClosing);
     }
 }
 
@@ -40,10 +40,9 @@ void ShowOwned(const Record& record)
 {
     for (const HWND window : std::vector(record->owned)) {
         const Record owned = Find(window);
-        if (!owned || !owned->hidden_with_owner)
-            continue;
-        Show(owned, false, ParentOpening);
-        if (owned->alive)
+        if (owned && owned->hidden_with_owner)
+            Show(owned, false, ParentOpening);
+        if (owned && owned->alive)
             ShowOwned(owned);
     }
 }
@@ -132,6 +131,8 @@ void Show(const Record& record, bool activate, LPARAM reason)
 
 void Hide(const Record& record, LPARAM reason)
 {
+    // One that ends while its owner is minimised does not come back with it.
+    record->hidden_with_owner = reason == ParentClosing;
     if (!record->Has(WS_VISIBLE))
         return;
     SendMessage(record->handle, WM_SHOWWINDOW, 0, reason);

@@ -179,6 +179,9 @@ void SetCursor(Cursor cursor);
 
 void SetClipboardText(const std::wstring& text);
 std::wstring GetClipboardText(); // waits a short while for the program that owns it
+// What was selected last on this desktop. The middle button pastes it.
+void SetSelectedText(const std::wstring& text);
+std::wstring GetSelectedText();
 
 // Unfinished text stands in a bubble of its own at this client point, between WM_IME_STARTCOMPOSITION and
 // WM_IME_ENDCOMPOSITION; what is committed comes as WM_CHAR.

@@ -43,6 +43,12 @@ TEST_CASE("text goes to other programs and comes from them")
     CHECK(GetClipboardText() == L"Жили-были 中文");
     CHECK(Run("xsel --clipboard --output") == "Жили-были 中文");
 
+    SetSelectedText(L"selected");
+    CHECK(Run("xsel --primary --output") == "selected");
+    Run("printf elsewhere | xsel --primary --input");
+    CHECK(WaitUntil([] { return GetSelectedText() == L"elsewhere"; }));
+    CHECK(GetClipboardText() == L"Жили-были 中文");
+
     const std::string file = std::string(std::getenv("HOME")) + "/text";
     const std::string large(3000000, 'x');
     std::ofstream(file) << large << "é";

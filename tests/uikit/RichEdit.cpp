@@ -83,6 +83,13 @@ TEST_CASE("Typing with real keys, and text from one field to the next")
     fields.screen.Key("Control+v");
     CHECK(fields.Reads(L"second", L"one two é中م"));
 
+    // What is selected goes to the middle button, and the clipboard keeps what it has.
+    fields.screen.DoubleClick(fields.On(L"first"));
+    REQUIRE(WaitUntil([] { return platform::GetSelectedText() == L"one"; }));
+    fields.screen.Click(fields.On(L"second"), 2);
+    CHECK(fields.Reads(L"second", L"oonene two é中م")); // behind its first letter
+    CHECK(platform::GetClipboardText() == L"one two é中م");
+
     // Digits only, also from the clipboard, which keeps what it has.
     platform::SetClipboardText(L"a1b2");
     fields.Click(L"code");
@@ -97,6 +104,7 @@ TEST_CASE("A password goes nowhere but to the program")
 {
     Fields fields;
     platform::SetClipboardText(L"before");
+    platform::SetSelectedText(L"before");
     RichEdit* secret = fields.Edit(L"secret");
     fields.Click(L"secret");
     for (const char* keys : {"Control+a", "Control+c", "Control+x", "Control+Insert", "Shift+Delete", "End"})
@@ -104,6 +112,7 @@ TEST_CASE("A password goes nowhere but to the program")
     fields.screen.Type(L"!");
     CHECK(fields.Reads(L"secret", L"hunter2!"));
     CHECK(platform::GetClipboardText() == L"before");
+    CHECK(platform::GetSelectedText() == L"before");
     CHECK(secret->GetUIAProvider()->IsPassword());
     CHECK(secret->GetUIAProvider()->GetValue().find(L"hunter") == std::wstring::npos);
     secret->SetPassword(false);

@@ -41,6 +41,8 @@ enum class EventType : int {
     DoubleClick = 22,
     Menu = 23,
     ScrollWheel = 24, // wParam: the signed turn, 120 a notch, positive away from the user
+    MButtonDown = 25,
+    MButtonUp = 26,
 
     TouchDown = 27,
     TouchMove = 28,
@@ -80,7 +82,7 @@ constexpr bool IsInternalEvent(EventType type)
 }
 constexpr bool IsMouseEvent(EventType type)
 {
-    return type >= EventType::MouseMove && type <= EventType::ScrollWheel;
+    return type >= EventType::MouseMove && type <= EventType::MButtonUp;
 }
 
 // Empty for a name that layout files cannot use; names are compared exactly.

@@ -473,6 +473,9 @@ void RichEdit::HandleMessage(EventArgs& event)
         if (Notify(EventType::Click))
             SendMouse(WM_LBUTTONUP, event);
         return;
+    case EventType::MButtonDown:
+        SendMouse(WM_MBUTTONDOWN, event);
+        return;
     case EventType::InternalDoubleClick:
         if (read_only_)
             SetSelAll();

@@ -88,6 +88,8 @@ private:
     void Change(TextRange range, const std::wstring& text, bool can_undo);
     void TakeBack(bool undo);
     void Copy();
+    void OfferSelection();
+    std::wstring CopiedText() const;
     CharFormat FormatAt(int position) const;
 
     // ---- Mouse
@@ -118,9 +120,13 @@ LRESULT TextServices::TxSendMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
     const CPoint point = PointFromLParam(lParam);
     switch (message) {
-    case WM_KEYDOWN:
+    case WM_KEYDOWN: {
+        const TextRange before = GetSelection();
         OnKeyDown(static_cast<int>(wParam));
+        if (GetSelection() != before)
+            OfferSelection();
         return 0;
+    }
     case WM_CHAR: {
         const auto character = static_cast<wchar_t>(wParam);
         if (!host_.TxIsKeyDown(VK_CONTROL) && (character == L'\t' || !IsControl(character)))
@@ -141,6 +147,11 @@ LRESULT TextServices::TxSendMessage(UINT message, WPARAM wParam, LPARAM lParam)
         return 0;
     case WM_LBUTTONUP:
         OnRelease();
+        OfferSelection();
+        return 0;
+    case WM_MBUTTONDOWN:
+        MoveTo(CaretAt(point), false);
+        Type(platform::GetSelectedText());
         return 0;
     case WM_TIMER:
         if (drag_ != Drag::None)
@@ -563,13 +574,24 @@ void TextServices::TakeBack(bool undo)
 }
 
 // A password leaves its field no other way than to the program.
+std::wstring TextServices::CopiedText() const
+{
+    std::wstring text = Is(TXTBIT_USEPASSWORD) ? std::wstring() : GetSelectedText();
+    std::replace(text.begin(), text.end(), L'\r', L'\n');
+    return text;
+}
+
 void TextServices::Copy()
 {
-    std::wstring text = GetSelectedText();
-    if (text.empty() || Is(TXTBIT_USEPASSWORD))
-        return;
-    std::replace(text.begin(), text.end(), L'\r', L'\n');
-    platform::SetClipboardText(text);
+    if (const std::wstring text = CopiedText(); !text.empty())
+        platform::SetClipboardText(text);
+}
+
+// To the middle button.
+void TextServices::OfferSelection()
+{
+    if (const std::wstring text = CopiedText(); !text.empty())
+        platform::SetSelectedText(text);
 }
 
 // ---- Mouse

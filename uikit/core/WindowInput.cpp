@@ -30,7 +30,7 @@ void TellAssistivePrograms(Control* control, bool focused)
 bool IsMouseMoveOrPress(UINT message)
 {
     return message == WM_MOUSEMOVE || message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK ||
-           message == WM_RBUTTONDOWN;
+           message == WM_RBUTTONDOWN || message == WM_MBUTTONDOWN;
 }
 
 } // namespace
@@ -82,11 +82,17 @@ Window::Handled Window::HandleInput(UINT message, WPARAM wParam, LPARAM lParam)
     case WM_RBUTTONDOWN:
         OnPress(EventType::RButtonDown, wParam, lParam);
         return {};
+    case WM_MBUTTONDOWN:
+        OnPress(EventType::MButtonDown, wParam, lParam);
+        return {};
     case WM_LBUTTONUP:
         OnRelease(EventType::ButtonUp, wParam, lParam);
         return {};
     case WM_RBUTTONUP:
         OnRelease(EventType::RButtonUp, wParam, lParam);
+        return {};
+    case WM_MBUTTONUP:
+        OnRelease(EventType::MButtonUp, wParam, lParam);
         return {};
     case WM_CONTEXTMENU:
         OnContextMenu(wParam, lParam);

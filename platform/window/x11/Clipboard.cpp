@@ -11,7 +11,7 @@ namespace {
 
 constexpr int Patience = 500; // milliseconds for the program that owns the text
 
-std::string own_text;
+std::map<Atom, std::string> own_texts; // on the clipboard, and selected
 
 // Never shown; owns the selection and receives the text of others.
 ::Window Helper()
@@ -58,15 +58,14 @@ std::string ReceivePieces()
     }
 }
 
-std::string AskOwner(Atom target)
+std::string AskOwner(Atom selection, Atom target)
 {
     Server& server = GetServer();
     XEvent event;
     while (XCheckTypedWindowEvent(server.display, Helper(), PropertyNotify, &event)) {
     }
     XSelectInput(server.display, Helper(), PropertyChangeMask);
-    XConvertSelection(server.display, server.atoms.CLIPBOARD, target, server.atoms.VEMO_CLIPBOARD, Helper(),
-                      server.last_event_time);
+    XConvertSelection(server.display, selection, target, server.atoms.VEMO_CLIPBOARD, Helper(), server.last_event_time);
     if (!WaitFor(SelectionNotify, event, NowMilliseconds() + Patience) || event.xselection.property == NoXid)
         return {};
     while (XCheckTypedWindowEvent(server.display, Helper(), PropertyNotify, &event)) {
@@ -81,6 +80,7 @@ void Answer(const XSelectionRequestEvent& request)
     Server& server = GetServer();
     const Atoms& atoms = server.atoms;
     const Atom property = request.property ? request.property : request.target;
+    const std::string& text = own_texts[request.selection];
     bool done = true;
     if (request.target == atoms.TARGETS) {
         const Atom targets[] = {atoms.TARGETS, atoms.UTF8_STRING, atoms.TEXT_PLAIN, atoms.TEXT, XA_STRING};
@@ -88,11 +88,11 @@ void Answer(const XSelectionRequestEvent& request)
     } else if (request.target == atoms.UTF8_STRING || request.target == atoms.TEXT_PLAIN ||
                request.target == atoms.TEXT || request.target == XA_STRING) {
         const long most = XExtendedMaxRequestSize(server.display) * 4 - 100;
-        done = static_cast<long>(own_text.size()) < most;
+        done = static_cast<long>(text.size()) < most;
         if (done)
             XChangeProperty(server.display, request.requestor, property,
                             request.target == atoms.TEXT ? atoms.UTF8_STRING : request.target, 8, PropModeReplace,
-                            reinterpret_cast<const unsigned char*>(own_text.data()), static_cast<int>(own_text.size()));
+                            reinterpret_cast<const unsigned char*>(text.data()), static_cast<int>(text.size()));
     } else {
         done = false;
     }
@@ -115,27 +115,49 @@ void HandleSelectionEvent(XEvent& event)
     if (event.type == SelectionRequest)
         Answer(event.xselectionrequest);
     else
-        own_text.clear(); // another program has taken its place
+        own_texts.erase(event.xselectionclear.selection); // another program has taken its place
 }
 
 } // namespace x11
 
+namespace {
+
+void SetText(Atom selection, const std::wstring& text)
+{
+    own_texts[selection] = ToUtf8(text);
+    XSetSelectionOwner(TheDisplay(), selection, Helper(), GetServer().last_event_time);
+}
+
+std::wstring GetText(Atom selection)
+{
+    if (XGetSelectionOwner(TheDisplay(), selection) == Helper())
+        return FromUtf8(own_texts[selection]);
+    const std::string text = AskOwner(selection, GetServer().atoms.UTF8_STRING);
+    return FromUtf8(text.empty() ? AskOwner(selection, XA_STRING) : text);
+}
+
+} // namespace
+
 void SetClipboardText(const std::wstring& text)
 {
-    if (!OpenDisplay())
-        return;
-    own_text = ToUtf8(text);
-    XSetSelectionOwner(TheDisplay(), GetServer().atoms.CLIPBOARD, Helper(), GetServer().last_event_time);
+    if (OpenDisplay())
+        SetText(GetServer().atoms.CLIPBOARD, text);
 }
 
 std::wstring GetClipboardText()
 {
-    if (!OpenDisplay())
-        return {};
-    if (XGetSelectionOwner(TheDisplay(), GetServer().atoms.CLIPBOARD) == Helper())
-        return FromUtf8(own_text);
-    const std::string text = AskOwner(GetServer().atoms.UTF8_STRING);
-    return FromUtf8(text.empty() ? AskOwner(XA_STRING) : text);
+    return OpenDisplay() ? GetText(GetServer().atoms.CLIPBOARD) : std::wstring();
+}
+
+void SetSelectedText(const std::wstring& text)
+{
+    if (OpenDisplay())
+        SetText(XA_PRIMARY, text);
+}
+
+std::wstring GetSelectedText()
+{
+    return OpenDisplay() ? GetText(XA_PRIMARY) : std::wstring();
 }
 
 } // namespace platform

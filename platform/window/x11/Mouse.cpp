@@ -99,6 +99,8 @@ bool IsDoubleClick(HWND window, const XButtonEvent& event)
 UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
 {
     const bool left = event.button == Button1;
+    if (event.button == Button2)
+        return hit != HTCLIENT ? WM_NULL : event.type == ButtonPress ? WM_MBUTTONDOWN : WM_MBUTTONUP;
     if (event.type == ButtonRelease) {
         if (hit != HTCLIENT)
             return left ? WM_NCLBUTTONUP : WM_NULL;
@@ -158,7 +160,7 @@ bool TranslateButton(const XButtonEvent& event, const Target& target, MSG& messa
                    MAKELPARAM(event.x_root, event.y_root)};
         return true;
     }
-    if (event.button != Button1 && event.button != Button3)
+    if (event.button > Button3)
         return false;
     const UINT kind = ButtonMessage(target.record, event, target.hit);
     if (target.hit == HTCLIENT)

@@ -11,6 +11,7 @@ find_package(PkgConfig REQUIRED)
 
 pkg_check_modules(GLIB REQUIRED IMPORTED_TARGET glib-2.0 gio-2.0 gio-unix-2.0)
 pkg_check_modules(X11 REQUIRED IMPORTED_TARGET x11 xext xrandr xfixes xi xcomposite xdamage xrender)
+pkg_check_modules(DBUSMENU REQUIRED IMPORTED_TARGET dbusmenu-glib-0.4)
 pkg_check_modules(CAIRO REQUIRED IMPORTED_TARGET cairo cairo-xlib)
 pkg_check_modules(PANGO REQUIRED IMPORTED_TARGET pangocairo pangoft2)
 pkg_check_modules(RSVG REQUIRED IMPORTED_TARGET librsvg-2.0)

@@ -4,7 +4,7 @@ install(DIRECTORY resources DESTINATION ${VEMO_INSTALL_DIR} PATTERN gallery EXCL
 install(DIRECTORY DESTINATION ${VEMO_INSTALL_DIR}/config) # for the operator's service.json
 
 install(FILES cmake/desktop/vemo.desktop DESTINATION share/applications)
-install(FILES cmake/desktop/vemo.svg DESTINATION share/icons/hicolor/scalable/apps)
+install(FILES resources/themes/default/public/vemo.svg DESTINATION share/icons/hicolor/scalable/apps)
 
 # A link will do: the client finds its resources and libraries beside its real file.
 install(DIRECTORY DESTINATION bin)

@@ -27,6 +27,7 @@ std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND a
         LOG(ERROR) << "player::Playback::Start there is no media engine";
         return nullptr;
     }
+    libvlc_set_user_agent(engine.get(), "Vemo", nullptr); // as the desktop's volume control calls it
     const std::shared_ptr<Playback> playback(new Playback(std::move(engine), settings, anchor));
     playback->thread_ = std::thread([playback] { playback->Run(); });
     return playback;

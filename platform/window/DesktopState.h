@@ -15,7 +15,7 @@ namespace platform {
 void SetFullScreen(HWND window, bool full_screen);
 bool IsFullScreen(HWND window);
 
-// An icon that was added while there was none shows as soon as there is one.
+// The desktop has taken an icon of ours into its tray. It decides so a moment after the icon was added.
 bool HasTray();
 
 } // namespace platform

@@ -208,11 +208,15 @@ RECT VirtualScreen();
 
 // ---- Tray icon
 
-// Mouse messages of the icon come as `message` to the window: wParam is the id, lParam WM_LBUTTONUP and so on.
-// False when the desktop has no tray.
-bool AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_file, const std::wstring& tip);
+struct TrayMenuEntry {
+    std::wstring text;
+    std::function<void()> choose;
+};
+
+// Mouse messages of the icon come as `message` to the window: wParam is the id, lParam WM_LBUTTONUP and so on. Many a
+// tray shows the menu by itself instead of sending WM_RBUTTONUP. The icon shows as soon as there is a tray.
+void AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_file, const std::wstring& tip,
+                 const std::vector<TrayMenuEntry>& menu);
 void RemoveTrayIcon(HWND window, UINT id);
-// False: today's trays tell nobody where their icons are. Use the pointer's place.
-bool GetTrayIconRect(HWND window, UINT id, RECT& rectangle);
 
 } // namespace platform

@@ -5,22 +5,31 @@
 #include "tests/platform/TestWindow.h"
 
 using namespace platform;
+using desktop::Tray;
 using desktop::WaitUntil;
 
-TEST_CASE("the tray icon tells its window of clicks")
+TEST_CASE("the tray icon tells its window of clicks, and the tray may show its menu")
 {
     TheDesktop();
     TestWindow window({100, 100, 200, 200});
-    CHECK_FALSE(AddTrayIcon(window, 3, 0x8068, "", L"Vemo")); // no tray
+    std::wstring chosen;
+    AddTrayIcon(window, 3, 0x8068, "/nowhere.png", L"Vemo",
+                {{L"Open", [&] { chosen = L"Open"; }}, {L"Çıkış", [&] { chosen = L"Çıkış"; }}});
     CHECK_FALSE(HasTray());
-    desktop::Tray tray;
-    CHECK(HasTray());
-    CHECK(WaitUntil([&] { return tray.HasIcon(); })); // the one that has waited for it
+    {
+        Tray tray(Tray::Mood::RefusesIcons);
+        CHECK(WaitUntil([&] { return tray.WasOffered(); }));
+        CHECK_FALSE(HasTray());
+    }
+    Tray tray;
+    CHECK(WaitUntil(HasTray)); // the icon has waited for it
     tray.Click();
     CHECK(WaitUntil([&] { return window.Last(0x8068).lParam == WM_LBUTTONUP; }));
     tray.RightClick();
     CHECK(WaitUntil([&] { return window.Last(0x8068).lParam == WM_RBUTTONUP; }));
     CHECK(window.Last(0x8068).wParam == 3);
-    CHECK(AddTrayIcon(window, 3, 0x8068, "/nowhere.png", L"Vemo"));
+    CHECK(tray.ReadMenu() == std::vector<std::string>{"Open", "Çıkış"});
+    tray.Choose(1);
+    CHECK(WaitUntil([&] { return chosen == L"Çıkış"; }));
     RemoveTrayIcon(window, 3);
 }

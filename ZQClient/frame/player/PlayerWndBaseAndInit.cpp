@@ -103,7 +103,7 @@ bool CPlayerWndBaseAndInit::InitWnd_InitControl()
     media_title_box_->SetVisible(mirrored);
     media_title_->SetVisible(mirrored);
     show_main_frame_->SetVisible(!mirrored);
-    platform::SetWindowIcon(GetHWND(), utility::string::ws2s(ui::UiResources::GetResourcePath() + L"public/logo.svg"));
+    platform::SetWindowIcon(GetHWND(), utility::string::ws2s(ui::UiResources::GetResourcePath() + L"public/vemo.svg"));
     return true;
 }
 

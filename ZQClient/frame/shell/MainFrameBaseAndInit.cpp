@@ -45,6 +45,7 @@ namespace {
 
 constexpr UINT kTrayIcon = 128;
 constexpr UINT kTrayMessage = 0x8068;
+constexpr int kTrayIconSize = 16;
 constexpr UINT UWM_INSTALLER_CALL_QUIT = 0x8400; // from the installer, another process
 
 constexpr int kSplashAttempts = 6;
@@ -54,6 +55,7 @@ constexpr auto kPreviewsAfter = 700ms; // nor is the program of the previews
 constexpr auto kPatience = 5s;         // of the splash, and again of the ring that follows it
 constexpr auto kSplashAfter = 100ms;   // a quick start needs none
 constexpr auto kQuickPage = 60ms;      // how long the window stays unseen for its first page
+constexpr auto kTrayDecides = 1s;      // after a start, whether it takes the icon
 constexpr double kShareOfMonitor = 0.8333;
 
 constexpr char kFailedStarts[] = "VEMO_FAILED_STARTS"; // the client that starts itself again tells the next one
@@ -66,7 +68,7 @@ CZQClientEnvManager& Environment()
 
 std::string IconFile()
 {
-    return ws2s(ui::UiResources::GetResourcePath() + L"public/logo.svg");
+    return ws2s(ui::UiResources::GetResourcePath() + L"public/vemo.svg");
 }
 
 std::string ProgramFile(const char* name)
@@ -243,7 +245,7 @@ void CMainFrameBaseAndInit::ComeUp()
         if (is_exiting_)
             return;
         platform::SetWindowIcon(GetHWND(), IconFile());
-        platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo");
+        platform::AddTrayIcon(GetHWND(), kTrayIcon, kTrayMessage, IconFile(), L"Vemo", CTrayMenuWindow::Entries());
         MakePlayer();
     });
     RunLater(kPreviewsAfter, [this] { CPreviewPlayer::GetInstance().StartPreviewPlayer(GetHWND()); });
@@ -324,10 +326,7 @@ bool CMainFrameBaseAndInit::InitControls()
         throw std::runtime_error("main client init failed.");
 
     WhenClicked(*main_close_btn_, [this] { CloseByViewer(); });
-    WhenClicked(*main_minbtn_, [this] {
-        RememberZoomed();
-        SendMessage(WM_SYSCOMMAND, SC_MINIMIZE);
-    });
+    WhenClicked(*main_minbtn_, [this] { SendMessage(WM_SYSCOMMAND, SC_MINIMIZE); });
     return true;
 }
 
@@ -488,8 +487,8 @@ void CMainFrameBaseAndInit::OnTray(UINT mouse_message)
 void CMainFrameBaseAndInit::ShowFromTray()
 {
     const bool was_visible = platform::IsWindowVisible(GetHWND());
-    if (!was_visible || platform::IsIconic(GetHWND()))
-        platform::ShowWindow(GetHWND(), was_zoomed_ ? SW_MAXIMIZE : SW_SHOW);
+    if (!was_visible)
+        platform::ShowWindow(GetHWND(), SW_SHOW);
     ShowNormal();
     platform::SetForegroundWindow(GetHWND());
     if (was_visible)
@@ -505,7 +504,7 @@ void CMainFrameBaseAndInit::ShowTrayMenu()
         tray_menu_ = (new CTrayMenuWindow)
                          ->Create(nullptr, L"ZQClientTrayMenuWindow", kPopupStyle, WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE);
     }
-    const POINT mouse = platform::GetCursorPos();
+    const POINT mouse = tray_click_ = platform::GetCursorPos();
     const RECT area = platform::MonitorFromPoint(mouse).work_area;
     const ui::CSize menu = ui::UiRect(platform::GetWindowRect(tray_menu_)).GetSize();
     const int left = std::max(std::min(mouse.x - menu.cx / 2, area.right - menu.cx), area.left);
@@ -514,13 +513,14 @@ void CMainFrameBaseAndInit::ShowTrayMenu()
     RunLater(1s, [this] { CheckTrayMenuHover(); });
 }
 
-// The menu stays while the mouse rests on the icon; once the mouse has been in the menu, that hides itself.
+// The menu stays while the mouse rests on the icon, which is where the viewer clicked: trays tell no places. Once the
+// mouse has been in the menu, that hides itself.
 void CMainFrameBaseAndInit::CheckTrayMenuHover()
 {
-    RECT icon;
     if (!platform::IsWindowVisible(tray_menu_) || IsMouseOverWindow(tray_menu_))
         return;
-    if (platform::GetTrayIconRect(GetHWND(), kTrayIcon, icon) && ui::UiRect(icon).Contains(platform::GetCursorPos()))
+    const POINT mouse = platform::GetCursorPos();
+    if (std::max(std::abs(mouse.x - tray_click_.x), std::abs(mouse.y - tray_click_.y)) < kTrayIconSize)
         RunLater(1s, [this] { CheckTrayMenuHover(); });
     else
         platform::ShowWindow(tray_menu_, SW_HIDE);
@@ -532,18 +532,12 @@ void CMainFrameBaseAndInit::RemoveTrayIcon()
     platform::DestroyWindow(tray_menu_);
 }
 
-void CMainFrameBaseAndInit::RememberZoomed()
-{
-    was_zoomed_ = platform::IsZoomed(GetHWND());
-}
-
 // ---- Showing and hiding
 
 void CMainFrameBaseAndInit::CloseByViewer()
 {
-    RememberZoomed();
     HideToTray();
-    ExitIfOutOfReach();
+    RunLater(kTrayDecides, [this] { ExitIfOutOfReach(); });
 }
 
 // Without a tray nothing could bring a client without windows back, or end it.
@@ -566,7 +560,7 @@ void CMainFrameBaseAndInit::ShowNormal()
     if (!platform::IsWindowVisible(GetHWND()))
         platform::ShowWindow(GetHWND(), SW_SHOW);
     else if (platform::IsIconic(GetHWND()))
-        platform::ShowWindow(GetHWND(), SW_SHOWNORMAL);
+        platform::ShowWindow(GetHWND(), SW_RESTORE); // maximised when it was
 }
 
 void CMainFrameBaseAndInit::ShowAndActivate()

@@ -189,7 +189,6 @@ private:
     void ShowTrayMenu();
     void CheckTrayMenuHover();
     void ShowFromTray();
-    void RememberZoomed();
     void CloseByViewer();
     void ExitIfOutOfReach();
 
@@ -199,11 +198,11 @@ private:
     bool is_initialised_ = false;
     bool is_net_init_done_ = false;
     bool has_come_up_ = false;
-    bool was_zoomed_ = false; // when it was hidden or minimised
     bool is_exiting_ = false;
 
     CPipeServer pipe_server_;
     HWND tray_menu_ = nullptr;
+    POINT tray_click_;
 
     struct AttachedPopup {
         HWND window = nullptr;

@@ -3,6 +3,7 @@
 #include <gdk-pixbuf/gdk-pixbuf.h>
 #include <gio/gio.h>
 #include <glog/logging.h>
+#include <libdbusmenu-glib/dbusmenu-glib.h>
 
 #include <memory>
 
@@ -16,6 +17,7 @@ using namespace x11;
 namespace {
 
 constexpr char Watcher[] = "org.kde.StatusNotifierWatcher";
+constexpr char MenuOf[] = "/Menu"; // behind the path of its icon
 
 constexpr char Description[] = R"xml(
 <node><interface name="org.kde.StatusNotifierItem">
@@ -31,7 +33,12 @@ constexpr char Description[] = R"xml(
   <property name="IconPixmap" type="a(iiay)" access="read"/>
   <property name="ToolTip" type="(sa(iiay)ss)" access="read"/>
   <property name="ItemIsMenu" type="b" access="read"/>
+  <property name="Menu" type="o" access="read"/>
 </interface></node>)xml";
+
+template <typename Type>
+using Object = std::unique_ptr<Type, decltype(&g_object_unref)>;
+using Variant = std::unique_ptr<GVariant, decltype(&g_variant_unref)>;
 
 struct TrayIcon {
     HWND window = nullptr;
@@ -39,6 +46,7 @@ struct TrayIcon {
     UINT message = 0;
     std::string tip;
     std::string path;
+    Object<DbusmenuServer> menu{nullptr, g_object_unref};
     GVariant* pixmaps = nullptr;
     guint registration = 0;
     guint watch = 0;
@@ -46,7 +54,7 @@ struct TrayIcon {
 
 std::map<std::pair<HWND, UINT>, std::unique_ptr<TrayIcon>> icons;
 
-using Pixels = std::unique_ptr<GdkPixbuf, decltype(&g_object_unref)>;
+using Pixels = Object<GdkPixbuf>;
 
 // Scaled into a square, with alpha.
 Pixels LoadIcon(const std::string& file, int size)
@@ -103,6 +111,27 @@ GDBusConnection* Bus()
     return bus;
 }
 
+void Choose(DbusmenuMenuitem*, guint, gpointer entry)
+{
+    static_cast<TrayMenuEntry*>(entry)->choose();
+}
+
+Object<DbusmenuServer> OfferMenu(const std::string& path, const std::vector<TrayMenuEntry>& entries)
+{
+    const Object<DbusmenuMenuitem> all(dbusmenu_menuitem_new(), g_object_unref);
+    for (const TrayMenuEntry& entry : entries) {
+        const Object<DbusmenuMenuitem> item(dbusmenu_menuitem_new(), g_object_unref);
+        dbusmenu_menuitem_property_set(item.get(), DBUSMENU_MENUITEM_PROP_LABEL, ToUtf8(entry.text).c_str());
+        g_signal_connect_data(item.get(), DBUSMENU_MENUITEM_SIGNAL_ITEM_ACTIVATED, G_CALLBACK(Choose),
+                              new TrayMenuEntry(entry),
+                              [](gpointer copy, GClosure*) { delete static_cast<TrayMenuEntry*>(copy); }, {});
+        dbusmenu_menuitem_child_append(all.get(), item.get());
+    }
+    Object<DbusmenuServer> menu(dbusmenu_server_new(path.c_str()), g_object_unref);
+    dbusmenu_server_set_root(menu.get(), all.get());
+    return menu;
+}
+
 void CallMethod(GDBusConnection*, const gchar*, const gchar*, const gchar*, const gchar* method, GVariant*,
                 GDBusMethodInvocation* invocation, gpointer data)
 {
@@ -134,6 +163,8 @@ GVariant* GetProperty(GDBusConnection*, const gchar*, const gchar*, const gchar*
         return g_variant_ref(icon->pixmaps);
     if (name == "ToolTip")
         return g_variant_new("(s@a(iiay)ss)", "", icon->pixmaps, icon->tip.c_str(), "");
+    if (name == "Menu")
+        return g_variant_new_object_path((icon->path + MenuOf).c_str());
     return g_variant_new_boolean(FALSE);
 }
 
@@ -168,26 +199,40 @@ void ForgetTrayIcons(HWND window)
 
 } // namespace x11
 
+// A tray may refuse an icon, and a watcher may run without any tray.
 bool HasTray()
 {
     if (!Bus())
         return false;
-    GVariant* answer = g_dbus_connection_call_sync(
-        Bus(), "org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", "NameHasOwner",
-        g_variant_new("(s)", Watcher), nullptr, G_DBUS_CALL_FLAGS_NONE, 1000, nullptr, nullptr);
+    const Variant answer(g_dbus_connection_call_sync(Bus(), Watcher, "/StatusNotifierWatcher",
+                                                     "org.freedesktop.DBus.Properties", "GetAll",
+                                                     g_variant_new("(s)", Watcher), G_VARIANT_TYPE("(a{sv})"),
+                                                     G_DBUS_CALL_FLAGS_NO_AUTO_START, 1000, nullptr, nullptr),
+                         g_variant_unref);
     if (!answer)
         return false;
-    gboolean owned = FALSE;
-    g_variant_get(answer, "(b)", &owned);
-    g_variant_unref(answer);
-    return owned;
+    const Variant state(g_variant_get_child_value(answer.get(), 0), g_variant_unref);
+    gboolean is_shown = TRUE;
+    g_variant_lookup(state.get(), "IsStatusNotifierHostRegistered", "b", &is_shown);
+    const Variant items(
+        g_variant_lookup_value(state.get(), "RegisteredStatusNotifierItems", G_VARIANT_TYPE_STRING_ARRAY),
+        g_variant_unref);
+    const std::string own = g_dbus_connection_get_unique_name(Bus()); // they go on with the path
+    for (gsize i = 0; is_shown && items && i < g_variant_n_children(items.get()); ++i) {
+        const gchar* item;
+        g_variant_get_child(items.get(), i, "&s", &item);
+        if (std::string_view(item).starts_with(own) && !g_ascii_isdigit(item[own.size()]))
+            return true;
+    }
+    return false;
 }
 
-bool AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_file, const std::wstring& tip)
+void AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_file, const std::wstring& tip,
+                 const std::vector<TrayMenuEntry>& menu)
 {
     RemoveTrayIcon(window, id);
     if (!IsWindow(window) || !Bus())
-        return false;
+        return;
     static const GDBusInterfaceVTable functions = {CallMethod, GetProperty, nullptr, {}};
     static GDBusNodeInfo* const node = g_dbus_node_info_new_for_xml(Description, nullptr);
     static int number = 0;
@@ -199,13 +244,13 @@ bool AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_
     icon->tip = ToUtf8(tip);
     icon->path = "/StatusNotifierItem" + (number ? "/" + std::to_string(number) : std::string());
     ++number;
+    icon->menu = OfferMenu(icon->path + MenuOf, menu);
     icon->pixmaps = MakePixmaps(picture_file);
     icon->registration = g_dbus_connection_register_object(Bus(), icon->path.c_str(), node->interfaces[0], &functions,
                                                            icon.get(), nullptr, nullptr);
     icon->watch = g_bus_watch_name_on_connection(Bus(), Watcher, G_BUS_NAME_WATCHER_FLAGS_NONE, Announce, nullptr,
                                                  icon.get(), nullptr);
     icons[{window, id}] = std::move(icon);
-    return HasTray();
 }
 
 void RemoveTrayIcon(HWND window, UINT id)
@@ -215,12 +260,6 @@ void RemoveTrayIcon(HWND window, UINT id)
         return;
     Remove(*icon->second);
     icons.erase(icon);
-}
-
-// The tray tells nobody where its icons are.
-bool GetTrayIconRect(HWND, UINT, RECT&)
-{
-    return false;
 }
 
 void SetWindowIcon(HWND window, const std::string& picture_file)

@@ -32,6 +32,7 @@ struct Drag {
     RECT rectangle;
     bool moving = false;
     bool handed_over = false;
+    bool taken = false; // by the window manager
 } drag;
 
 // False when the click is over already.
@@ -109,6 +110,9 @@ void RestoreUnderPointer(const Record& record)
 void AskManager(const Record& record, long direction)
 {
     constexpr long from_a_program = 1;
+    // Some grab the pointer with the time of the last event that they saw, and the server refuses one from before our
+    // own grab. This is such an event.
+    SetCardinal(record->id, GetServer().atoms._NET_WM_USER_TIME, GetServer().last_event_time);
     SendToRoot(record->id, GetServer().atoms._NET_WM_MOVERESIZE, drag.start.x, drag.start.y, direction, Button1,
                from_a_program);
     XFlush(TheDisplay());
@@ -145,20 +149,22 @@ bool StartDrag(const Record& record, LRESULT hit, LPARAM press)
     return true;
 }
 
-bool ContinueDrag(int event_type, POINT pointer, bool is_held)
+bool ContinueDrag(const XEvent& event, POINT pointer, bool is_held)
 {
     const Record record = Find(drag.window);
     if (!record)
         return false;
     if (drag.handed_over) {
-        if (event_type == ButtonRelease) { // before the window manager had the pointer; it would wait for ever
+        // Under Wayland a release comes to us too, when the pointer is back.
+        drag.taken = drag.taken || (event.type == LeaveNotify && event.xcrossing.mode != NotifyUngrab);
+        if (event.type == ButtonRelease && !drag.taken) { // the window manager would wait for it for ever
             AskManager(record, CancelDirection);
             Follow(record, pointer);
         }
-        const bool is_over = !is_held || event_type == ButtonPress;
+        const bool is_over = !is_held || event.type == ButtonPress;
         if (is_over)
             EndDrag();
-        return !is_over || event_type == ButtonRelease;
+        return !is_over || event.type == ButtonRelease;
     }
     if (!drag.moving && std::max(std::abs(pointer.x - drag.start.x), std::abs(pointer.y - drag.start.y)) >= Threshold)
         BeginMoving(record);

@@ -196,7 +196,7 @@ bool TranslateMouse(XEvent& event, MSG& message)
     const unsigned state = StateAfter(event);
     SetModifiers(state);
 
-    if (ContinueDrag(event.type, pointer, state & Button1Mask) || (crossing && IsCausedByRehousing(event)))
+    if (ContinueDrag(event, pointer, state & Button1Mask) || (crossing && IsCausedByRehousing(event)))
         return false;
     if (event.type == LeaveNotify) {
         if (event.xcrossing.mode != NotifyGrab && !capture && Find(under) == FindById(event.xcrossing.window))

@@ -101,7 +101,7 @@ bool IsFingerDown();   // a grab of the pointer would take it from us
 // Drag.cpp
 // The user moves or resizes the window from here on; the press is its screen point, or 0.
 bool StartDrag(const Record& record, LRESULT hit, LPARAM press);
-bool ContinueDrag(int event_type, POINT pointer, bool is_held); // true when the event belongs to a drag
+bool ContinueDrag(const XEvent& event, POINT pointer, bool is_held); // true when the event belongs to a drag
 void ForgetDrag(HWND window);
 
 // Keyboard.cpp

@@ -30,6 +30,8 @@ XIM accents_method = nullptr;
 bool methods_opened = false;
 std::map<HWND, Context> contexts;
 
+void AwaitMethod();
+
 void ForgetMethod(XIM, XPointer, XPointer)
 {
     method = nullptr;
@@ -38,12 +40,31 @@ void ForgetMethod(XIM, XPointer, XPointer)
         context.bubble.Hide();
     }
     FocusInputMethod(GetFocus());
+    AwaitMethod();
 }
 
-XIM OpenMethod(const char* modifiers)
+void TakeMethod(Display*, XPointer, XPointer)
 {
-    XSetLocaleModifiers(modifiers);
-    return XOpenIM(TheDisplay(), nullptr, nullptr, nullptr);
+    if (method || !(method = XOpenIM(TheDisplay(), nullptr, nullptr, nullptr)))
+        return;
+    XIMCallback gone{nullptr, ForgetMethod};
+    XSetIMValues(method, XNDestroyCallback, &gone, nullptr);
+    for (const auto& [window, context] : contexts) {
+        if (context.accents)
+            XUnsetICFocus(context.accents);
+    }
+    FocusInputMethod(GetFocus());
+}
+
+// It may start after us, or anew.
+void AwaitMethod()
+{
+    Display* display = TheDisplay();
+    const char* name = XSetLocaleModifiers("");
+    if (!name || !*name) // the user has none
+        return;
+    XUnregisterIMInstantiateCallback(display, nullptr, nullptr, nullptr, TakeMethod, nullptr);
+    XRegisterIMInstantiateCallback(display, nullptr, nullptr, nullptr, TakeMethod, nullptr);
 }
 
 // Not before the first edit or key: reading the table of accents takes as long as drawing the main window.
@@ -51,11 +72,9 @@ void OpenMethods()
 {
     if (std::exchange(methods_opened, true))
         return;
-    accents_method = OpenMethod("@im=none");
-    method = OpenMethod("");
-    XIMCallback gone{nullptr, ForgetMethod};
-    if (method)
-        XSetIMValues(method, XNDestroyCallback, &gone, nullptr);
+    XSetLocaleModifiers("@im=none");
+    accents_method = XOpenIM(TheDisplay(), nullptr, nullptr, nullptr);
+    AwaitMethod();
     FocusInputMethod(GetFocus());
 }
 
@@ -155,10 +174,10 @@ Context* ContextOf(HWND window)
         return nullptr;
     OpenMethods();
     Context& context = contexts[record->handle];
+    if (accents_method && !context.accents) // first, for the latest one gets the keys
+        context.accents = CreatePlainInput(accents_method, record);
     if (method && !context.input)
         context.input = CreateInput(record);
-    if (accents_method && !context.accents)
-        context.accents = CreatePlainInput(accents_method, record);
     return context.Active() ? &context : nullptr;
 }
 

@@ -9,6 +9,7 @@
 #include "ZQClient/core/AppGlobalState.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/shell/MainFrame.h"
 #include "ZQClient/pingback/PostLog.h"
 #include "ZQClient/ui/windows/SharedControls.h"
@@ -30,13 +31,15 @@ void SaveWhatPlays()
         player->StopAndQuit();
 }
 
-// Watch progress reaches the database a moment after it was noted.
-void WaitForDatabase()
+// The last films' progress, and what the disk did not take before.
+void WriteWatchHistory()
 {
     auto done = std::make_shared<std::promise<void>>();
     const std::future<void> written = done->get_future();
-    nbase::PostDelayedTaskToThread(
-        uthread::DB, [done = std::move(done)] { done->set_value(); }, 200ms);
+    nbase::PostTaskToThread(uthread::DB, [done = std::move(done)] {
+        CLocalData::GetInstance().GetWatchHistory().Write();
+        done->set_value();
+    });
     if (written.wait_for(2s) != std::future_status::ready)
         LOG(ERROR) << "MainThread::Cleanup the database is still busy.";
 }
@@ -59,7 +62,7 @@ void MainThread::Init()
 void MainThread::Cleanup()
 {
     LOG(INFO) << "MainThread::Cleanup clean start.";
-    WaitForDatabase();
+    WriteWatchHistory();
     CZQClientEnvManager::GetInstance().instance_mutex.Release();
     ui::UiResources::Shutdown();
     pingback::shutdown_log_post();

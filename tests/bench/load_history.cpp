@@ -27,14 +27,16 @@ int main()
         "'',"
         "i,i*1000,'A title of some length',1,3,'https://example.org/pictures/poster/'||i||'.jpg','2700','1200',1100,"
         "'2026-01-01 "
-        "12:00:00','QUIBO_HD',1.0,0,1780000000000+i,0,1,'','0','0','[{\"id\":1,\"name\":\"new\",\"sort\":1}]',"
+        "12:00:00','QUIBO_HD',1.0,0,strftime('%s','now')*1000-i,0,1,'','0','0','[{\"id\":1,\"name\":\"new\",\"sort\":1}"
+        "]',"
         "8.5 FROM n",
         nullptr, nullptr, nullptr);
     sqlite3_close(database);
 
     CLocalData data(path);
     const auto start = std::chrono::steady_clock::now();
-    const std::size_t count = data.LoadPlayHistory().size();
+    data.GetWatchHistory().Load();
+    const std::size_t count = data.GetWatchHistory().GetAll().size();
     const std::chrono::duration<double, std::milli> took = std::chrono::steady_clock::now() - start;
     std::filesystem::remove_all(folder);
     if (result != SQLITE_OK || count != 10000)

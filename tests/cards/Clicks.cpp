@@ -99,9 +99,9 @@ TEST_CASE("A click plays the album, from where the viewer stopped, or follows it
         watched.progress = 90;
         watched.rate = 1.5;
         watched.definition = "QUIBO_HD";
-        CLocalData::GetInstance().play_history = {watched};
+        CLocalData::GetInstance().GetWatchHistory().Put(watched);
         CHECK(Click(*card, L"poster") == "go on with 5000000000 77 at 90000 QUIBO_HD");
-        CLocalData::GetInstance().play_history.clear();
+        CLocalData::GetInstance().GetWatchHistory().Replace({});
 
         const std::pair<const char*, const char*> links[] = {
             {"pimpim://jump/inner/coming_soon", "coming soon"},

@@ -1,21 +1,15 @@
 #include <doctest/doctest.h>
 
-#include <atomic>
-#include <chrono>
-
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/history/HistoryFullWindow.h"
 #include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
-#include "platform/nbase/WorkerThreads.h"
 #include "tests/cards/CardPage.h"
 #include "tests/player-ui/FakeViewer.h"
 #include "tests/support/Player.h"
 #include "utility/Time.h"
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -72,18 +66,12 @@ FakeViewer& SignIn(CardPage& page)
     bool is_empty = false;
     history::Clear([&](bool ok) { is_empty = ok; });
     REQUIRE(desktop::WaitUntil([&] { return is_empty; }));
-    // The database thread notes what the case before has uploaded up to 200 ms later.
-    const auto is_written = std::make_shared<std::atomic<bool>>();
-    nbase::PostDelayedTaskToThread(
-        uthread::DB, [is_written] { *is_written = true; }, 200ms);
-    REQUIRE(desktop::WaitUntil([&] { return is_written->load(); }));
     return viewer;
 }
 
-void Watch(const channel::HistoryAlbumStruct& record)
+WatchHistory& Local()
 {
-    CLocalData::GetInstance().InsertPlayHistoryAsync(record);
-    CLocalData::GetInstance().SavePlayHistoryAsync(false);
+    return CLocalData::GetInstance().GetWatchHistory();
 }
 
 // All that was asked before is answered too.
@@ -102,9 +90,8 @@ TEST_CASE("The sheet makes cards as they come into view, and a click goes on at 
     CardPage::Run([](CardPage& page) {
         static auto& player = *new RecordingPlayer;
         CInterfaceComponent::GetInstance().Register("player", &player);
-        history::Records& records = CLocalData::GetInstance().play_history;
         for (int id = 1; id <= 250; ++id)
-            records.push_back(Watched(id));
+            Local().Put(Watched(id));
 
         auto* sheet = new CHistoryFullWindow;
         bool has_ended = false;
@@ -120,11 +107,13 @@ TEST_CASE("The sheet makes cards as they come into view, and a click goes on at 
         CHECK(cards[2]->GetPos().right <= list->GetPos().right);
 
         const std::string id = cards.back()->GetRecord().contentId;
-        records[std::stoul(id) - 1].progress = 50;
+        channel::HistoryAlbumStruct watched_on = *Local().Find(id);
+        watched_on.progress = 50;
+        Local().Put(watched_on);
         cards.back()->FindSubControl(L"poster")->Activate();
         CHECK(player.asked == id + " " + id + "001 at 50000 QUIBO_HD");
         CHECK(has_ended);
-        records.clear();
+        Local().Replace({});
     });
 }
 
@@ -169,7 +158,7 @@ TEST_CASE("What the service has not taken is uploaded again")
     CardPage::Run([](CardPage& page) {
         SignIn(page);
         const auto count_waiting = [] {
-            return std::ranges::count(CLocalData::GetInstance().play_history, channel::HISTORY_STATE_LOCAL,
+            return std::ranges::count(Local().GetAll(), channel::HISTORY_STATE_LOCAL,
                                       &channel::HistoryAlbumStruct::state);
         };
         const auto upload = [](const std::function<void()>& meanwhile) {
@@ -180,12 +169,12 @@ TEST_CASE("What the service has not taken is uploaded again")
             REQUIRE(desktop::WaitUntil([&] { return is_done; }));
         };
         for (int id = 1001; id <= 1060; ++id) // more than one request holds
-            Watch(Watched(id));
+            Local().Put(Watched(id));
         page.service.Control("POST", "weather",
                              R"({"path": ")" + kHistory + R"(addBatchLog", "code": "B0001", "times": 1})");
         upload([] {});
         CHECK(count_waiting() == 60);
-        upload([] { Watch(Watched(1001, 59)); });
+        upload([] { Local().Put(Watched(1001, 59)); });
         CHECK(count_waiting() == 1);
     });
 }
@@ -194,11 +183,15 @@ TEST_CASE("What is deleted before it was written comes back with no reload")
 {
     CardPage::Run([](CardPage& page) {
         FakeViewer& viewer = SignIn(page);
-        Watch(Watched(1001, 10));
+        Local().Put(Watched(1001, 10));
         desktop::RunFor(50);
         history::Records deleted{Watched(1001)};
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);
-        CHECK_FALSE(desktop::WaitUntil([] { return !CLocalData::GetInstance().LoadPlayHistory().empty(); }, 400));
+        const auto comes_back = [] {
+            Local().Load();
+            return !Local().GetAll().empty();
+        };
+        CHECK_FALSE(desktop::WaitUntil(comes_back, 400));
         viewer.token.clear();
     });
 }
@@ -207,8 +200,8 @@ TEST_CASE("A late answer brings back neither what was deleted nor an earlier vie
 {
     CardPage::Run([](CardPage& page) {
         FakeViewer& viewer = SignIn(page);
-        Watch(Watched(1001, 10));
-        Watch(Watched(1002, 10));
+        Local().Put(Watched(1001, 10));
+        Local().Put(Watched(1002, 10));
         bool is_deleted = false;
         Sync([&] { history::Delete(Watched(1001), [&](bool ok) { is_deleted = ok; }); });
         REQUIRE(desktop::WaitUntil([&] { return is_deleted; }));
@@ -217,7 +210,7 @@ TEST_CASE("A late answer brings back neither what was deleted nor an earlier vie
         REQUIRE(history::Newest().size() == 1);
         CHECK(history::Newest()[0].contentTitle == "Saltbird"); // it has been there and back
 
-        CLocalData::GetInstance().play_history.clear();
+        Local().Replace({});
         Sync([&] { viewer.token = "another viewer's"; });
         CHECK(history::Newest().empty());
         viewer.token.clear();

@@ -49,7 +49,7 @@ TEST_CASE("Only the episode watched last goes on where the viewer stopped")
         watched.episodeNo = 2;
         watched.progress = 90;
         watched.definition = "QUIBO_HD";
-        CLocalData::GetInstance().play_history = {watched};
+        CLocalData::GetInstance().GetWatchHistory().Put(watched);
 
         search::SearchResultItem result;
         result.id = 5'000'000'000;
@@ -65,7 +65,7 @@ TEST_CASE("Only the episode watched last goes on where the viewer stopped")
         card->FindSubControl(L"episode_2")->Activate();
         CHECK(played == "5000000000 2 at 90000 QUIBO_HD");
 
-        CLocalData::GetInstance().play_history.clear();
+        CLocalData::GetInstance().GetWatchHistory().Replace({});
         CInterfaceComponent::GetInstance().Unregister("player");
     });
 }

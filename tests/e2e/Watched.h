@@ -13,7 +13,7 @@ inline std::wstring DatabaseFile()
 
 inline channel::HistoryAlbumStruct LastWatched()
 {
-    const auto rows = CLocalData(DatabaseFile()).LoadPlayHistory();
+    const auto rows = CLocalData(DatabaseFile()).GetWatchHistory().GetAll();
     return rows.empty() ? channel::HistoryAlbumStruct() : rows.front();
 }
 

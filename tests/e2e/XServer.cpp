@@ -8,7 +8,8 @@
 TEST_CASE("When the X server goes away the client ends in order and knows how far the film was watched")
 {
     const auto watched = [] {
-        const auto rows = CLocalData(utility::fs::FileSystem::get_appdata_dir() + L"zqclient.db").LoadPlayHistory();
+        const auto rows =
+            CLocalData(utility::fs::FileSystem::get_appdata_dir() + L"zqclient.db").GetWatchHistory().GetAll();
         return rows.empty() ? 0 : rows.front().progress;
     };
     e2e::Viewer viewer;

@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 #include <sqlite3.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 
 #include <filesystem>
@@ -82,6 +83,14 @@ HistoryAlbumStruct Watched(const std::string& album, std::uint64_t timestamp, co
     return record;
 }
 
+std::string Titles(const WatchHistory& history)
+{
+    std::string titles;
+    for (const HistoryAlbumStruct& record : history.GetAll())
+        titles += record.contentId + " ";
+    return titles;
+}
+
 // What was posted with a delay is written when this returns.
 void LetItWrite()
 {
@@ -95,6 +104,7 @@ void LetItWrite()
 TEST_CASE("files of earlier versions open and keep their rows")
 {
     const std::wstring file = NewFile();
+    const std::string now = std::to_string(utility::time::GetCurrentTimestampInMS());
     Sql(file,
         "CREATE TABLE play_history (UID VARCHAR(100) NOT NULL,SEASON_ID VARCHAR(64) NOT NULL,EPISODE_ID VARCHAR(50) "
         "NOT "
@@ -103,19 +113,26 @@ TEST_CASE("files of earlier versions open and keep their rows")
         "BIGINT,FINISH INT,STATE INT,BACKEND_HISTORY_ID VARCHAR(128),BACKEND_UID VARCHAR(128),BACKEND_TAG VARCHAR(128),"
         "PRIMARY KEY(UID,SEASON_ID));"
         "INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,TITLE,DURATION,POSITION,LOCAL_TIMESTAMP) VALUES "
-        "('','1','2','old','-1','30',5000000000),('','3','4',NULL,'','x',1);"
-        "CREATE TABLE user_info (UID VARCHAR(100) NOT NULL,TOKEN VARCHAR(1024),USER_LEVEL INT,USER_HEAD_IMAGE "
-        "VARCHAR(512),VIP_LEVEL INT,VIP_EXPIRED_TIME VARCHAR(65),VIP_STATUS INT,TIMESTAMP DATETIME DEFAULT "
-        "CURRENT_TIMESTAMP,EXTRA_DATA VARCHAR(500),PRIMARY KEY(UID));"
-        "INSERT INTO user_info (UID,TOKEN,TIMESTAMP) VALUES ('5000000000','t','2024-01-31 23:59:59');");
+        "('','1','2','old','-1','30'," +
+            now + "),('','3','4',NULL,'','x'," + now +
+            ");"
+            "CREATE TABLE user_info (UID VARCHAR(100) NOT NULL,TOKEN VARCHAR(1024),USER_LEVEL INT,USER_HEAD_IMAGE "
+            "VARCHAR(512),VIP_LEVEL INT,VIP_EXPIRED_TIME VARCHAR(65),VIP_STATUS INT,TIMESTAMP DATETIME DEFAULT "
+            "CURRENT_TIMESTAMP,EXTRA_DATA VARCHAR(500),PRIMARY KEY(UID));"
+            "INSERT INTO user_info (UID,TOKEN,TIMESTAMP) VALUES ('5000000000','t','2024-01-31 23:59:59');"
+            "CREATE TABLE download (UID VARCHAR(100) NOT NULL,SEASON_ID VARCHAR(64) NOT NULL,EPISODE_ID VARCHAR(50) "
+            "NOT "
+            "NULL,TITLE VARCHAR(100),QUALITY VARCHAR(10),STATE INT,LOCAL_PATH VARCHAR(512),TIMESTAMP DATETIME DEFAULT "
+            "CURRENT_TIMESTAMP,PRIMARY KEY(UID,EPISODE_ID,QUALITY));"
+            "INSERT INTO download (UID,SEASON_ID,EPISODE_ID,TITLE,QUALITY,STATE) VALUES ('7','1','2','film','HD',6);");
     CLocalData data(file);
 
-    REQUIRE(data.play_history.size() == 1); // the other has no number where one must be
-    const HistoryAlbumStruct& record = data.play_history[0];
+    REQUIRE(data.GetWatchHistory().GetAll().size() == 1); // the other has no number where one must be
+    const HistoryAlbumStruct& record = data.GetWatchHistory().GetAll()[0];
     CHECK(record.contentTitle == "old");
     CHECK(record.totalDuration == -1);
     CHECK(record.progress == 30);
-    CHECK(record.timestamp == 5000000000);
+    CHECK(std::to_string(record.timestamp) == now);
     CHECK(record.score == -1.0);
     CHECK(record.rate == 1.0);
     CHECK(record.cornerInfoList.empty());
@@ -126,6 +143,12 @@ TEST_CASE("files of earlier versions open and keep their rows")
     CHECK(user.accountType == -1);
     CHECK(user.timestamp.tm_mday == 31);
     CHECK(user.vipLocalDiscountInfo.MDNT.tm_mday == 0);
+
+    std::vector<DownloadTask> tasks;
+    CHECK(data.LoadDownloadTasks("7", channel::DOWNLOAD_STATE_FINISHED, tasks) == 1);
+    REQUIRE(tasks.size() == 1);
+    CHECK(tasks[0].title == "film");
+    CHECK(data.UpdateDownloadTask(tasks[0]) == 1);
 }
 
 TEST_CASE("a file that can't be used does not stop the client")
@@ -144,6 +167,30 @@ TEST_CASE("a file that can't be used does not stop the client")
     CLocalData in_memory(L"/proc/no/such.db");
     CHECK(in_memory.SaveUser(user));
     CHECK(in_memory.LoadUser(7, user));
+}
+
+TEST_CASE("on a full disk the viewer is still known, and what filled it can go")
+{
+    const std::string disk = utility::string::ws2s(FileSystem::get_appdata_dir() + L"full/");
+    std::filesystem::create_directories(disk);
+    if (mount("none", disk.c_str(), "tmpfs", 0, "size=1m") != 0) {
+        MESSAGE("skipped: only root can make a small disk");
+        return;
+    }
+    const std::shared_ptr<void> unmount(nullptr, [&](void*) { umount2(disk.c_str(), MNT_DETACH); });
+    const std::wstring file = utility::string::s2ws(disk + "zqclient.db");
+    login::SavedUserInfo user;
+    user.userId = 7;
+    CHECK(CLocalData(file).SaveUser(user));
+    std::ofstream(disk + "film") << std::string(2'000'000, 'x');
+
+    CLocalData data(file);
+    user = {};
+    REQUIRE(data.LoadUser(user));
+    CHECK(user.userId == 7);
+    CHECK_FALSE(data.SaveUser(user));
+    std::filesystem::remove(disk + "film");
+    CHECK(data.SaveUser(user));
 }
 
 TEST_CASE("the user saved last is the one of the next start")
@@ -206,8 +253,11 @@ TEST_CASE("watch history is written behind the list that windows see")
     Viewer& viewer = Viewer::Get();
     viewer.id = 5000000000;
     const std::string owner = "5000000000";
-    auto& data = *new CLocalData(file);
-    auto stored = [&](const std::string& what) { return Sql(file, "SELECT " + what + " FROM play_history"); };
+    static auto& data = *new CLocalData(file); // the threads outlive the test
+    WatchHistory& history = data.GetWatchHistory();
+    auto stored = [&](const std::string& what) {
+        return Sql(file, "SELECT " + what + " FROM (SELECT * FROM play_history ORDER BY UID,SEASON_ID)");
+    };
 
     const std::uint64_t now = utility::time::GetCurrentTimestampInMS();
     HistoryAlbumStruct first = Watched("1", now, owner);
@@ -215,111 +265,107 @@ TEST_CASE("watch history is written behind the list that windows see")
     first.cornerInfoList = {{2, {1, "new", 2}}};
     ClientThreads::OnUi([&] {
         data.Init();
-        data.InsertPlayHistoryAsync(first);
-        data.InsertPlayHistoryAsync(Watched("2", now, owner));
+        history.Put(first);
+        history.Put(Watched("2", now, owner));
         first.timestamp = now + 1;
-        data.InsertPlayHistoryAsync(first);
-        data.SavePlayHistoryAsync(false);
-        CHECK(data.play_history.size() == 2);
-        CHECK(data.play_history[0].contentId == "1");
+        history.Put(first);
+        CHECK(Titles(history) == "1 2 ");
     });
     LetItWrite();
     CHECK(stored("SUM(LOCAL_TIMESTAMP)") == std::to_string(2 * now + 1));
     ClientThreads::OnUi([&] {
-        const auto& loaded = data.LoadPlayHistory();
-        CHECK(loaded.size() == 2);
-        const auto& record = loaded.at(loaded.at(0).contentId == "1" ? 0 : 1);
-        CHECK(record.contentTitle == kQuotes);
-        CHECK(record.cornerInfoList.at(2).name == "new");
+        history.Load();
+        CHECK(Titles(history) == "1 2 ");
+        REQUIRE(history.Find("1"));
+        CHECK(*history.Find("1") == first);
+        CHECK(history.FindEpisode(kQuotes) == history.Find("1"));
+        CHECK_FALSE(history.Find("3"));
+        CHECK_FALSE(history.FindEpisode(""));
     });
 
-    // Only what has changed is written.
-    Sql(file, "UPDATE play_history SET TITLE='untouched'");
+    // Only what has changed is written, and what is gone is deleted.
+    Sql(file, "UPDATE play_history SET TITLE='untouched';"
+              "INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,STATE) VALUES ('8','1','1',0)");
     ClientThreads::OnUi([&] {
-        data.play_history[0].timestamp = now + 2;
-        data.SavePlayHistoryAsync(true);
+        HistoryAlbumStruct sent = *history.Find("1");
+        sent.state = channel::HISTORY_STATE_UPLOADED;
+        history.Put(Watched("3", now, owner));
+        history.Replace({sent, *history.Find("2")});
+        CHECK(history.Write());
     });
-    CHECK(stored("COUNT(*)||SUM(TITLE='untouched')") == "21");
-
-    // An upload concerns its owner alone.
-    Sql(file, "INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,STATE) VALUES ('8','1','1',0)");
-    ClientThreads::OnUi([&] { data.UpdatePlayHistoryStateAsync({"1"}, 1); });
-    LetItWrite();
-    CHECK(Sql(file, "SELECT GROUP_CONCAT(UID) FROM play_history WHERE STATE=1") == owner);
-    std::vector<HistoryAlbumStruct> waiting;
-    data.LoadPlayHistoryByState(waiting);
-    REQUIRE(waiting.size() == 1);
-    CHECK(waiting[0].contentId == "2");
+    CHECK(stored("GROUP_CONCAT(UID||SEASON_ID||IFNULL(TITLE,'')||STATE)") ==
+          owner + "1" + kQuotes + "1," + owner + "2untouched0,810");
 
     // What the service does not know yet outlives signing out.
     login::UserInfo user = viewer.GetUserInfo();
+    const login::UserInfo nobody;
+    const auto change_viewer = [&](std::uint64_t id, ViewerChange change) {
+        viewer.id = id;
+        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
+    };
     ClientThreads::OnUi([&] {
         CEventBus::Instance().Notify(EVENT_ID_LOGOUT, &user);
-        CHECK(data.play_history.empty());
+        CHECK(history.GetAll().empty());
+        change_viewer(0, {user, nobody});
+        CHECK(history.GetAll().empty());
     });
-    LetItWrite();
-    CHECK(Sql(file, "SELECT GROUP_CONCAT(SEASON_ID) FROM play_history WHERE UID='" + owner + "'") == "2");
+    CHECK(stored("GROUP_CONCAT(UID||SEASON_ID)") == owner + "2,81");
     ClientThreads::OnUi([&] {
-        ViewerChange signed_in{{}, user};
-        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &signed_in);
-        CHECK(data.play_history.size() == 1);
-        std::vector<HistoryAlbumStruct> deleted = data.play_history;
+        change_viewer(user.userId, {nobody, user});
+        CHECK(Titles(history) == "2 ");
+        WatchHistory::Records deleted = history.GetAll();
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, nullptr);
-        CHECK(data.play_history.empty());
+        CHECK(history.GetAll().empty());
+        history.Load(); // though it is not written yet
+        CHECK(history.GetAll().empty());
     });
     LetItWrite();
     CHECK(stored("GROUP_CONCAT(UID)") == "8");
 
     // A viewer who is not signed in can clear the history, too.
-    viewer.id = 0;
-    login::UserInfo nobody;
-    ClientThreads::OnUi([&] { data.InsertPlayHistoryAsync(Watched("3", now)); });
-    LetItWrite();
-    ClientThreads::OnUi([&] { CEventBus::Instance().Notify(EVENT_ID_HISTORY_CLEARED, &nobody); });
+    ClientThreads::OnUi([&] {
+        change_viewer(0, {user, nobody});
+        history.Put(Watched("3", now));
+        CHECK(history.Write());
+        login::UserInfo cleared;
+        CEventBus::Instance().Notify(EVENT_ID_HISTORY_CLEARED, &cleared);
+    });
     LetItWrite();
     CHECK(stored("GROUP_CONCAT(UID)") == "8");
 }
 
-TEST_CASE("what was watched a moment ago is uploaded and outlives a reload, though it is not written yet")
-{
-    const std::wstring file = NewFile();
-    Viewer::Get().id = 7;
-    CLocalData data(file);
-    Sql(file, "INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,POSITION,LOCAL_TIMESTAMP,STATE) VALUES "
-              "('7','1','1',5,10,1),('7','2','1',6,10,0),('7','3','1',7,10,1)");
-    data.LoadPlayHistory();
-    const auto progress = [](const std::vector<HistoryAlbumStruct>& records) {
-        std::string text;
-        for (const HistoryAlbumStruct& record : records)
-            text += record.contentId + ":" + std::to_string(record.progress) + " ";
-        return text;
-    };
-    data.play_history[0] = Watched("1", 20, "7");
-    data.play_history[0].progress = 50;
-    data.play_history.insert(data.play_history.begin(), {Watched("4", 21, "7"), Watched("5", 21, "8")});
-
-    std::vector<HistoryAlbumStruct> waiting;
-    data.LoadPlayHistoryByState(waiting);
-    CHECK(progress(waiting) == "4:0 1:50 2:6 ");
-    CHECK(progress(data.LoadPlayHistory()) == "4:0 1:50 2:6 3:7 ");
-    data.SavePlayHistoryAsync(true);
-    CHECK(Sql(file, "SELECT POSITION FROM play_history WHERE SEASON_ID='1'") == "50");
-}
-
-TEST_CASE("after a merge, what came from elsewhere or is newer waits for its save")
+TEST_CASE("watch history outlives a full disk and an old record")
 {
     const std::wstring file = NewFile();
     Viewer::Get().id = 0;
-    const std::string insert = "INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,LOCAL_TIMESTAMP) VALUES ";
-    CLocalData data(file);
-    Sql(file, insert + "('','1','1',10),('','2','1',10),('','3','1',10)");
-    const auto before = data.LoadPlayHistory();
-    data.play_history = {Watched("1", 10), Watched("2", 9), Watched("3", 11)};
-    data.SyncLocalHistoryIndex(before, {Watched("2", 10)});
-    Sql(file, "UPDATE play_history SET TITLE='untouched'");
-    data.SavePlayHistoryAsync(true);
-    CHECK(Sql(file, "SELECT GROUP_CONCAT(SEASON_ID) FROM play_history WHERE TITLE='untouched'") == "1");
+    const std::uint64_t now = utility::time::GetCurrentTimestampInMS();
+    const std::uint64_t day = 24 * 3600 * 1000;
+    {
+        CLocalData data(file);
+        for (const auto& [title, days] : {std::pair{"59", 59}, {"61", 61}, {"62", 62}})
+            data.GetWatchHistory().Put(Watched(title, now - days * day));
+        CHECK(data.GetWatchHistory().Write());
+    }
+    {
+        CLocalData data(file);
+        WatchHistory& history = data.GetWatchHistory();
+        CHECK(Titles(history) == "59 ");
+        Sql(file, "CREATE TRIGGER full BEFORE INSERT ON play_history BEGIN SELECT RAISE(ABORT, 'disk is full'); END");
+        history.Put(Watched("61", now)); // watched on
+        history.Put(Watched("new", now));
+        CHECK_FALSE(history.Write());
+        history.Put(Watched("new", now + 1));
+        history.Put(Watched("deleted", now));
+        CHECK_FALSE(history.Write());
+        history.Replace({*history.Find("new"), *history.Find("61")});
+        history.Load();
+        CHECK(Titles(history) == "new 61 ");
+        Sql(file, "DROP TRIGGER full");
+        CHECK(history.Write());
+    }
+    CHECK(Titles(CLocalData(file).GetWatchHistory()) == "new 61 ");
+    CHECK(CLocalData(file).GetWatchHistory().GetAll()[0].timestamp == now + 1);
 }
 
 TEST_CASE("downloads are kept by user, episode and quality")

@@ -145,7 +145,7 @@ TEST_CASE("an episode goes on where the history says, but from its start when no
         for (const auto& [seconds, start_ms] : {std::pair{5, 5000U}, {4'294'972, 0U}}) {
             player.Stop(0);
             watched.progress = seconds;
-            CLocalData::GetInstance().play_history = {watched};
+            CLocalData::GetInstance().GetWatchHistory().Replace({watched});
             REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
             REQUIRE(Theatre::Plays(player));
             CHECK(player.GetPlayInfo().record.startMs == start_ms);

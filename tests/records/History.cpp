@@ -97,17 +97,11 @@ TEST_CASE("the service's records are merged into the local ones")
     std::vector<HistoryAlbumStruct> service{Watched("same", "A", 10, 2), Watched("older", "B", 21, 2),
                                             Watched("renamed", "Ц", 5, 2), Watched("new", "D", 1, 2)};
     service[0].horizontalUrl = "cover";
-    std::vector<HistoryAlbumStruct> inserted;
-    std::vector<HistoryAlbumStruct> replaced;
-    const auto merged = MergeLocalHistory(service, local, inserted, replaced);
+    const auto merged = MergeLocalHistory(service, local);
 
     std::string result;
     for (const auto& record : merged)
         result += record.contentId + '/' + record.contentTitle + '/' + std::to_string(record.progress) + ' ';
     CHECK(result == "renamed/Ц/1 older/B/2 same/A/1 new/D/2 ");
     CHECK(merged[2].horizontalUrl == "cover");
-    REQUIRE(inserted.size() == 1);
-    CHECK(inserted[0].contentId == "new");
-    REQUIRE(replaced.size() == 2);
-    CHECK(replaced[1].contentTitle == "Ц");
 }

@@ -16,6 +16,8 @@ struct CornerInfoStruct {
     int id = -1;
     std::string name;
     int sort = -1;
+
+    bool operator==(const CornerInfoStruct&) const = default;
 };
 
 // The corner badges of one album by their `sort`; of two with the same `sort` the later one stays.

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <unordered_map>
 
 namespace channel {
 
@@ -167,48 +168,34 @@ AlbumStruct MakeHistoryAlbum(const HistoryAlbumStruct& record)
 }
 
 std::vector<HistoryAlbumStruct> MergeLocalHistory(const std::vector<HistoryAlbumStruct>& service,
-                                                  const std::vector<HistoryAlbumStruct>& local,
-                                                  std::vector<HistoryAlbumStruct>& inserted,
-                                                  std::vector<HistoryAlbumStruct>& replaced)
+                                                  std::vector<HistoryAlbumStruct> local)
 {
-    std::vector<HistoryAlbumStruct> merged = local;
-    std::ranges::sort(merged, NewerFirst);
+    std::unordered_map<std::string, std::size_t> places;
+    for (const HistoryAlbumStruct& record : local)
+        places.emplace(record.contentId, places.size());
     for (const HistoryAlbumStruct& record : service) {
-        const int result = MergeHistoryRow(merged, record);
-        if (result == MERGE_APPENDED)
-            inserted.emplace_back(record).state = HISTORY_STATE_FROM_SERVICE;
-        else if (result == MERGE_REPLACED)
-            replaced.push_back(merged.back());
+        const auto [place, is_new] = places.emplace(record.contentId, local.size());
+        if (is_new)
+            local.push_back(record);
+        else
+            MergeHistoryRow(local[place->second], record);
     }
-    std::ranges::sort(merged, NewerFirst);
-    return merged;
+    std::ranges::stable_sort(local, NewerFirst);
+    return local;
 }
 
-int MergeHistoryRow(std::vector<HistoryAlbumStruct>& merged, const HistoryAlbumStruct& from_service)
+void MergeHistoryRow(HistoryAlbumStruct& local, const HistoryAlbumStruct& from_service)
 {
-    const auto found = std::ranges::find(merged, from_service.contentId, &HistoryAlbumStruct::contentId);
-    if (found == merged.end()) {
-        merged.push_back(from_service);
-        return MERGE_APPENDED;
+    if (local.timestamp < from_service.timestamp) {
+        local = from_service;
+        return;
     }
-    if (found->timestamp < from_service.timestamp) {
-        merged.erase(found);
-        merged.push_back(from_service);
-        return MERGE_REPLACED;
-    }
-
     // What was watched here last stays; the service knows best how the album looks.
     if (!from_service.horizontalUrl.empty())
-        found->horizontalUrl = from_service.horizontalUrl;
-    found->cornerInfoList = from_service.cornerInfoList;
-    found->score = from_service.score;
-    if (found->contentTitle == from_service.contentTitle)
-        return MERGE_KEPT;
-
-    // The title is in another language now: the changed record must be stored again.
-    found->contentTitle = from_service.contentTitle;
-    std::rotate(found, found + 1, merged.end());
-    return MERGE_REPLACED;
+        local.horizontalUrl = from_service.horizontalUrl;
+    local.cornerInfoList = from_service.cornerInfoList;
+    local.score = from_service.score;
+    local.contentTitle = from_service.contentTitle; // it may be in another language now
 }
 
 } // namespace historyparser

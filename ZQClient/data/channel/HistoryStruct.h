@@ -41,6 +41,8 @@ struct HistoryAlbumStruct {
     std::uint64_t backendTag = 0;
     int state = HISTORY_STATE_LOCAL;
     std::string uid; // the signed-in user, in decimal; empty when nobody was signed in
+
+    bool operator==(const HistoryAlbumStruct&) const = default;
 };
 
 // One date group of the history pages.
@@ -78,15 +80,11 @@ std::vector<HomeSectionStruct> HistoryToAlbumGroups(std::vector<HistoryAlbumStru
 // The card of a record; it points to the record, which must outlive it.
 AlbumStruct MakeHistoryAlbum(const HistoryAlbumStruct& record);
 
-// The local list with the service's records in it, newest first. `inserted` gets what the local list did not have,
-// `replaced` what took the place of a local record.
+// The local list with the service's records in it, newest first.
 std::vector<HistoryAlbumStruct> MergeLocalHistory(const std::vector<HistoryAlbumStruct>& service,
-                                                  const std::vector<HistoryAlbumStruct>& local,
-                                                  std::vector<HistoryAlbumStruct>& inserted,
-                                                  std::vector<HistoryAlbumStruct>& replaced);
-
-enum MergeResult { MERGE_KEPT = 0, MERGE_APPENDED = 1, MERGE_REPLACED = 2 };
-int MergeHistoryRow(std::vector<HistoryAlbumStruct>& merged, const HistoryAlbumStruct& from_service);
+                                                  std::vector<HistoryAlbumStruct> local);
+// Both of one album.
+void MergeHistoryRow(HistoryAlbumStruct& local, const HistoryAlbumStruct& from_service);
 
 } // namespace historyparser
 

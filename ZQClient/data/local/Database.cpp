@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <filesystem>
+#include <set>
 
 #include <soci/sqlite3/soci-sqlite3.h>
 #include <sqlite3.h>
@@ -13,49 +14,90 @@ namespace {
 
 struct TableRow {
     const char* name;
-    const char* columns;
-    std::vector<const char*> added; // by later versions; columns of a table that exists already
+    std::vector<const char*> columns; // a file of an earlier version gets those that it lacks
+    const char* key;
     const char* index = "";
 };
 
 const TableRow kTables[] = {
     {"play_history",
-     "UID VARCHAR(100) NOT NULL,SEASON_ID VARCHAR(64) NOT NULL,EPISODE_ID VARCHAR(50) NOT NULL,TITLE VARCHAR(100),"
-     "CATEGORY INT,EPISODE_SORT INT,COVER VARCHAR(256),DURATION VARCHAR(24),POSITION VARCHAR(24),REAL_PLAY_TIME INT,"
-     "LAST_WATCH_TIME VARCHAR(64),QUALITY VARCHAR(10),RATE REAL DEFAULT 1.0,TYPE INT,LOCAL_TIMESTAMP BIGINT,FINISH INT,"
-     "STATE INT,BACKEND_HISTORY_ID VARCHAR(128),BACKEND_UID VARCHAR(128),BACKEND_TAG VARCHAR(128),"
-     "CORNER_INFO VARCHAR(900),SCORE REAL DEFAULT -1.0,PRIMARY KEY(UID,SEASON_ID)",
-     {"CORNER_INFO VARCHAR(900)", "SCORE REAL DEFAULT -1.0", "RATE REAL DEFAULT 1.0"}},
+     {"UID VARCHAR(100) NOT NULL",
+      "SEASON_ID VARCHAR(64) NOT NULL",
+      "EPISODE_ID VARCHAR(50) NOT NULL",
+      "TITLE VARCHAR(100)",
+      "CATEGORY INT",
+      "EPISODE_SORT INT",
+      "COVER VARCHAR(256)",
+      "DURATION VARCHAR(24)",
+      "POSITION VARCHAR(24)",
+      "REAL_PLAY_TIME INT",
+      "LAST_WATCH_TIME VARCHAR(64)",
+      "QUALITY VARCHAR(10)",
+      "RATE REAL DEFAULT 1.0",
+      "TYPE INT",
+      "LOCAL_TIMESTAMP BIGINT",
+      "FINISH INT",
+      "STATE INT",
+      "BACKEND_HISTORY_ID VARCHAR(128)",
+      "BACKEND_UID VARCHAR(128)",
+      "BACKEND_TAG VARCHAR(128)",
+      "CORNER_INFO VARCHAR(900)",
+      "SCORE REAL DEFAULT -1.0"},
+     "UID,SEASON_ID"},
     {"user_info",
-     "UID VARCHAR(100) NOT NULL,TOKEN VARCHAR(1024),USER_LEVEL INT,USER_HEAD_IMAGE VARCHAR(512),VIP_LEVEL INT,"
-     "VIP_EXPIRED_TIME VARCHAR(65),VIP_STATUS INT,TIMESTAMP DATETIME DEFAULT CURRENT_TIMESTAMP,EXTRA_DATA VARCHAR(500),"
-     "VIP_RECHARGE_CONTINUE_INFO VARCHAR(1024),NAME VARCHAR(100),ACCOUNT VARCHAR(100),ACCOUNT_TYPE INT,MDNC INT,"
-     "MDNT DATETIME,PDNC INT,PDNT DATETIME,PRIMARY KEY(UID)",
-     {"VIP_RECHARGE_CONTINUE_INFO VARCHAR(1024) DEFAULT ''", "NAME VARCHAR(100) DEFAULT ''",
-      "ACCOUNT VARCHAR(100) DEFAULT ''", "ACCOUNT_TYPE INT DEFAULT -1", "MDNC INT", "MDNT DATETIME", "PDNC INT",
+     {"UID VARCHAR(100) NOT NULL",
+      "TOKEN VARCHAR(1024)",
+      "USER_LEVEL INT",
+      "USER_HEAD_IMAGE VARCHAR(512)",
+      "VIP_LEVEL INT",
+      "VIP_EXPIRED_TIME VARCHAR(65)",
+      "VIP_STATUS INT",
+      "TIMESTAMP DATETIME DEFAULT CURRENT_TIMESTAMP",
+      "EXTRA_DATA VARCHAR(500)",
+      "VIP_RECHARGE_CONTINUE_INFO VARCHAR(1024) DEFAULT ''",
+      "NAME VARCHAR(100) DEFAULT ''",
+      "ACCOUNT VARCHAR(100) DEFAULT ''",
+      "ACCOUNT_TYPE INT DEFAULT -1",
+      "MDNC INT",
+      "MDNT DATETIME",
+      "PDNC INT",
       "PDNT DATETIME"},
+     "UID",
      R"(CREATE INDEX IF NOT EXISTS "user_info_timestamp_idx" ON "user_info" ("TIMESTAMP"))"},
     {"download",
-     "UID VARCHAR(100) NOT NULL,SEASON_ID VARCHAR(64) NOT NULL,EPISODE_ID VARCHAR(50) NOT NULL,TITLE VARCHAR(100),"
-     "SEASON_TAG VARCHAR(200),SORT INT,COVER VARCHAR(512),QUALITY VARCHAR(10),STATE INT,SRC_URL VARCHAR(512),"
-     "DOWNLOAD_URL VARCHAR(512),FILESIZE VARCHAR(12),DOWNLOADED_SIZE VARCHAR(12),LOCAL_PATH VARCHAR(512),"
-     "ETAG VARCHAR(64),TIMESTAMP DATETIME DEFAULT CURRENT_TIMESTAMP,EXTRA_DATA VARCHAR(1024),"
-     "PRIMARY KEY(UID,EPISODE_ID,QUALITY)",
-     {}},
+     {"UID VARCHAR(100) NOT NULL",
+      "SEASON_ID VARCHAR(64) NOT NULL",
+      "EPISODE_ID VARCHAR(50) NOT NULL",
+      "TITLE VARCHAR(100)",
+      "SEASON_TAG VARCHAR(200)",
+      "SORT INT",
+      "COVER VARCHAR(512)",
+      "QUALITY VARCHAR(10)",
+      "STATE INT",
+      "SRC_URL VARCHAR(512)",
+      "DOWNLOAD_URL VARCHAR(512)",
+      "FILESIZE VARCHAR(12)",
+      "DOWNLOADED_SIZE VARCHAR(12)",
+      "LOCAL_PATH VARCHAR(512)",
+      "ETAG VARCHAR(64)",
+      "TIMESTAMP DATETIME DEFAULT CURRENT_TIMESTAMP",
+      "EXTRA_DATA VARCHAR(1024)"},
+     "UID,EPISODE_ID,QUALITY"},
 };
 
 void CreateTable(soci::session& session, const TableRow& table)
 {
     const std::string name = table.name;
-    session << "CREATE TABLE IF NOT EXISTS " + name + " (" + table.columns + ")";
-    for (const std::string column : table.added) {
-        const std::string column_name = column.substr(0, column.find(' '));
-        int count = 0;
-        session << "SELECT COUNT(*) FROM pragma_table_info(:t) WHERE name=:c", soci::use(name), soci::use(column_name),
-            soci::into(count);
-        if (!count)
+    std::string columns;
+    for (const char* column : table.columns)
+        columns += std::string(column) + ",";
+    session << "CREATE TABLE IF NOT EXISTS " + name + " (" + columns + "PRIMARY KEY(" + table.key + "))";
+    const soci::rowset<std::string> rows =
+        (session.prepare << "SELECT name FROM pragma_table_info(:t)", soci::use(name));
+    const std::set<std::string> present(rows.begin(), rows.end());
+    for (const std::string column : table.columns)
+        if (!present.contains(column.substr(0, column.find(' '))))
             session << "ALTER TABLE " + name + " ADD COLUMN " + column;
-    }
     if (*table.index)
         session << table.index;
 }
@@ -65,27 +107,9 @@ void CreateTable(soci::session& session, const TableRow& table)
 Database::Database(const std::wstring& file)
 {
     const std::string path = utility::string::ws2s(file);
-    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
-    try {
-        // It holds the tokens that users sign in with.
-        std::filesystem::create_directories(folder);
-        std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
-        Open(path);
-        if (IsDamaged()) {
-            LOG(ERROR) << "Database::Database set aside a damaged file: " << path;
-            pool_.at(0).close();
-            std::filesystem::rename(path, path + ".damaged");
-            for (const char* beside : {"-journal", "-wal", "-shm"})
-                std::filesystem::remove(path + beside);
-            Open(path);
-        }
-        chmod(path.c_str(), S_IRUSR | S_IWUSR);
-        // A write need not wait for the disk: a running download makes dozens in a second, on the UI thread.
-        pool_.at(0) << "PRAGMA journal_mode=WAL";
-        pool_.at(0) << "PRAGMA synchronous=NORMAL";
-    } catch (const std::exception& error) {
-        LOG(ERROR) << "Database::Database keeps everything in memory, can't use " << path << ": " << error.what();
-        pool_.at(0).close();
+    // Alone with the file it needs no other beside it, for which a full disk has no room.
+    if (!Open(path, "NORMAL") && !Open(path, "EXCLUSIVE")) {
+        LOG(ERROR) << "Database::Database keeps everything in memory.";
         pool_.at(0).open(soci::sqlite3, "db=:memory:");
     }
     for (const TableRow& table : kTables)
@@ -101,9 +125,38 @@ std::string Database::MessageOf(const std::exception& error)
     return from_database ? from_database->get_error_message() : error.what();
 }
 
-void Database::Open(const std::string& path)
+bool Database::Open(const std::string& path, const std::string& locking)
+try {
+    // It holds the tokens that users sign in with.
+    const std::filesystem::path folder = std::filesystem::path(path).parent_path();
+    std::filesystem::create_directories(folder);
+    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+    Connect(path, locking);
+    if (IsDamaged()) {
+        LOG(ERROR) << "Database::Open set aside a damaged file: " << path;
+        pool_.at(0).close();
+        std::filesystem::rename(path, path + ".damaged");
+        for (const char* beside : {"-journal", "-wal", "-shm"})
+            std::filesystem::remove(path + beside);
+        Connect(path, locking);
+    }
+    chmod(path.c_str(), S_IRUSR | S_IWUSR);
+    // A write need not wait for the disk: a running download makes dozens in a second, on the UI thread.
+    pool_.at(0) << "PRAGMA journal_mode=WAL";
+    pool_.at(0) << "PRAGMA synchronous=NORMAL";
+    pool_.at(0) << "PRAGMA busy_timeout=2000";
+    return true;
+} catch (const std::exception& error) {
+    LOG(ERROR) << "Database::Open can't use " << path << ": " << error.what();
+    pool_.at(0).close();
+    return false;
+}
+
+// Whoever starts waits longer for another program than who writes.
+void Database::Connect(const std::string& path, const std::string& locking)
 {
-    pool_.at(0).open(soci::sqlite3, "db=\"" + path + "\" timeout=2 shared_cache=true");
+    pool_.at(0).open(soci::sqlite3, "db=\"" + path + "\" timeout=5 shared_cache=true");
+    pool_.at(0) << "PRAGMA locking_mode=" << locking;
 }
 
 // Errors of another kind, such as a lock, leave the file alone.
@@ -113,5 +166,7 @@ try {
     pool_.at(0) << "PRAGMA quick_check(1)", soci::into(result);
     return result != "ok";
 } catch (const soci::sqlite3_soci_error& error) {
-    return error.result() == SQLITE_CORRUPT || error.result() == SQLITE_NOTADB;
+    if (error.result() != SQLITE_CORRUPT && error.result() != SQLITE_NOTADB)
+        throw;
+    return true;
 }

@@ -47,7 +47,8 @@ public:
     static std::string MessageOf(const std::exception& error);
 
 private:
-    void Open(const std::string& path);
+    bool Open(const std::string& path, const std::string& locking);
+    void Connect(const std::string& path, const std::string& locking);
     bool IsDamaged();
 
     soci::connection_pool pool_{1};

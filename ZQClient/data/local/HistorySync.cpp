@@ -21,6 +21,11 @@ namespace {
 int deletions_begun = 0;
 int deletions_running = 0;
 
+WatchHistory& Local()
+{
+    return CLocalData::GetInstance().GetWatchHistory();
+}
+
 login::UserInfo User()
 {
     CLoginInterface* login = GetLoginInterface();
@@ -34,16 +39,7 @@ void Merge(Records from_service)
         record.uid = owner;
     RemoveIncompleteHistory(from_service);
 
-    CLocalData& data = CLocalData::GetInstance();
-    const Records local = data.LoadPlayHistory();
-    Records inserted, replaced;
-    Records merged = MergeLocalHistory(from_service, local, inserted, replaced);
-    RemoveIncompleteHistory(merged);
-    for (const HistoryAlbumStruct& record : inserted)
-        data.InsertPlayHistoryAsync(record);
-    data.play_history = std::move(merged);
-    data.SyncLocalHistoryIndex({}, replaced); // loading has noted which of the local ones are written
-    data.SavePlayHistoryAsync(false);
+    Local().Replace(MergeLocalHistory(from_service, Local().GetAll()));
 }
 
 void OnUploadHistoryResponse(const std::string& answer, const Records& sent)
@@ -58,14 +54,14 @@ void OnUploadHistoryResponse(const std::string& answer, const Records& sent)
         return;
 
     // What was watched on meanwhile waits for the next upload.
-    const Records& records = CLocalData::GetInstance().play_history;
-    std::vector<std::string> unchanged;
     for (const HistoryAlbumStruct& row : sent) {
-        const auto now = std::ranges::find(records, row.contentId, &HistoryAlbumStruct::contentId);
-        if (now == records.end() || now->timestamp <= row.timestamp)
-            unchanged.push_back(row.contentId);
+        const HistoryAlbumStruct* now = Local().Find(row.contentId);
+        if (!now || now->timestamp > row.timestamp)
+            continue;
+        HistoryAlbumStruct uploaded = *now;
+        uploaded.state = channel::HISTORY_STATE_UPLOADED;
+        Local().Put(uploaded);
     }
-    CLocalData::GetInstance().UpdatePlayHistoryStateAsync(unchanged, channel::HISTORY_STATE_UPLOADED);
 }
 
 // The answer to a deletion on the service.
@@ -86,9 +82,8 @@ CDataCenter::AnswerCallback ThenHere(std::function<void()> delete_here, Done don
 
 Records Newest(std::size_t most)
 {
-    Records records = CLocalData::GetInstance().play_history;
+    Records records = Local().GetAll();
     RemoveIncompleteHistory(records);
-    std::ranges::stable_sort(records, NewerFirst);
     records.resize(std::min(records.size(), most));
     return records;
 }
@@ -117,8 +112,9 @@ void Upload()
 {
     const std::string token = GetViewerToken();
     Records rows;
-    if (token.empty() || deletions_running > 0 || !CLocalData::GetInstance().LoadPlayHistoryByState(rows) ||
-        rows.empty())
+    std::ranges::copy_if(Local().GetAll(), std::back_inserter(rows),
+                         [](const auto& row) { return row.state == channel::HISTORY_STATE_LOCAL; });
+    if (token.empty() || deletions_running > 0 || rows.empty())
         return;
     CDataCenter::GetInstance().UploadPlayHistoryBatch(token, rows,
                                                       [token, rows](const std::string& answer, const auto&) {

@@ -2,54 +2,25 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <set>
 
 #include <boost/json.hpp>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/local/Rows.h"
-#include "platform/nbase/WorkerThreads.h"
-#include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
-#include "utility/Time.h"
 
-using channel::HistoryAlbumStruct;
 using soci::use;
 using utility::fs::FileSystem;
 
 namespace {
 
-constexpr std::uint64_t kKeptHistory = 60ULL * 24 * 3600 * 1000; // milliseconds
 constexpr std::size_t kKeptKeywords = 10;
 
 // Two saves within one second are told apart by their order, and a clock that was set back does not bring an earlier
 // user back.
 constexpr char kNewest[] = "MAX(DATETIME('now','localtime'),IFNULL((SELECT MAX(TIMESTAMP) FROM user_info),''))";
 constexpr char kNow[] = "DATETIME('now','localtime')";
-
-std::string CurrentUid()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() ? std::to_string(login->GetUserInfo().userId) : "";
-}
-
-auto HasId(const std::string& content_id)
-{
-    return [&content_id](const HistoryAlbumStruct& record) { return record.contentId == content_id; };
-}
-
-// Adds what the list does not have yet.
-void Append(std::vector<HistoryAlbumStruct>& records, std::vector<HistoryAlbumStruct> more)
-{
-    std::set<std::string> known;
-    for (const HistoryAlbumStruct& record : records)
-        known.insert(record.contentId);
-    for (HistoryAlbumStruct& record : more)
-        if (!known.contains(record.contentId))
-            records.push_back(std::move(record));
-}
 
 std::wstring SearchHistoryFile()
 {
@@ -64,35 +35,35 @@ CLocalData& CLocalData::GetInstance()
     return data;
 }
 
-CLocalData::CLocalData(const std::wstring& file) : database_(std::make_unique<Database>(file))
+CLocalData::CLocalData(const std::wstring& file)
+    : database_(std::make_unique<Database>(file)),
+      watch_history_(std::make_unique<WatchHistory>(*database_)),
+      search_history_(LoadSearchHisotry())
 {
-    LoadPlayHistory();
-    search_history_ = LoadSearchHisotry();
 }
 
 CLocalData::~CLocalData() = default;
 
 bool CLocalData::Init()
 {
-    auto user = [](void* value) { return static_cast<const login::UserInfo*>(value); };
-    WhenViewerChanges(*this, [this](const ViewerChange& change) {
+    WatchHistory& history = *watch_history_;
+    WhenViewerChanges(*this, [&](const ViewerChange& change) {
         if (change.IsOtherViewer())
-            LoadPlayHistory();
+            history.Load();
     });
-    WhenAnnounced(*this, EVENT_ID_LOGOUT, [=, this](void* value) { OnHistoryCleared(user(value), true); });
-    WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [=, this](void* value) { OnHistoryCleared(user(value), false); });
-    WhenAnnounced(*this, EVENT_ID_HISTORY_ITEM_DELETED, [this](void* value) {
-        if (value)
-            OnHistoryItemsDeleted(*static_cast<const Records*>(value));
+    WhenAnnounced(*this, EVENT_ID_LOGOUT, [&](void* value) {
+        if (const auto* user = static_cast<const login::UserInfo*>(value))
+            history.OnSignedOut(std::to_string(user->userId));
     });
-    PostToDB(200, [this] { DeleteExpiredDataFromDB(); });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [&] { history.Replace({}); });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_ITEM_DELETED, [&](void* value) {
+        WatchHistory::Records left = history.GetAll();
+        if (const auto* deleted = static_cast<const WatchHistory::Records*>(value))
+            for (const auto& record : *deleted)
+                std::erase_if(left, [&](const auto& kept) { return kept.contentId == record.contentId; });
+        history.Replace(std::move(left));
+    });
     return true;
-}
-
-void CLocalData::PostToDB(int milliseconds, std::function<void()> task)
-{
-    nbase::PostDelayedTaskToThread(uthread::DB, ToWeakCallback(std::move(task)),
-                                   std::chrono::milliseconds(milliseconds));
 }
 
 // ---- Users
@@ -165,222 +136,6 @@ bool CLocalData::UpdateUserVipLocalDiscountInfo(std::uint64_t user_id,
                 use(discount);
             return true;
         });
-}
-
-// ---- Watch history
-
-const CLocalData::Records& CLocalData::LoadPlayHistory()
-{
-    Records of_user, of_device;
-    LoadHistoryFromDB(CurrentUid(), false, of_user);
-    LoadHistoryFromDB(utility::client::GetClientID(), false, of_device);
-    Append(of_user, std::move(of_device));
-    Records unwritten = UnwrittenHistory(CurrentUid());
-    history_index_.clear();
-    AddToHistoryIndex(of_user);
-    Append(unwritten, std::move(of_user));
-    play_history = std::move(unwritten);
-    return play_history;
-}
-
-bool CLocalData::LoadPlayHistoryByState(Records& records)
-{
-    records.clear();
-    Records of_user, of_device;
-    if (const std::string user = CurrentUid(); !user.empty()) {
-        records = UnwrittenHistory(user);
-        LoadHistoryFromDB(user, true, of_user);
-    }
-    LoadHistoryFromDB(utility::client::GetClientID(), true, of_device);
-    Append(records, std::move(of_user));
-    Append(records, std::move(of_device));
-    std::erase_if(records, [](const auto& record) { return record.state != channel::HISTORY_STATE_LOCAL; });
-    return true;
-}
-
-CLocalData::Records CLocalData::UnwrittenHistory(const std::string& owner) const
-{
-    Records unwritten;
-    for (const HistoryAlbumStruct& record : play_history) {
-        const auto written = history_index_.find(record.contentId);
-        if (record.uid == owner && (written == history_index_.end() || written->second != record.timestamp))
-            unwritten.push_back(record);
-    }
-    return unwritten;
-}
-
-bool CLocalData::InsertPlayHistoryAsync(const HistoryAlbumStruct& record)
-{
-    // A known album is written by the save that follows.
-    if (std::erase_if(play_history, HasId(record.contentId)) == 0) {
-        const std::lock_guard lock(insertions_mutex_);
-        insertions_.push_back(record);
-        PostToDB(100, [this] { WriteInsertions(); });
-    }
-    play_history.insert(play_history.begin(), record);
-    return true;
-}
-
-bool CLocalData::SavePlayHistoryAsync(bool now)
-{
-    Records changed;
-    for (const HistoryAlbumStruct& record : play_history) {
-        const auto written = history_index_.find(record.contentId);
-        if (written != history_index_.end() && written->second == record.timestamp)
-            continue;
-        if (written != history_index_.end())
-            history_index_.erase(written);
-        changed.push_back(record);
-    }
-    if (changed.empty())
-        return true;
-    if (now)
-        SaveHistoryIntoDB(changed);
-    else
-        PostToDB(200, [this, changed = std::move(changed)] { SaveHistoryIntoDB(changed); });
-    return true;
-}
-
-bool CLocalData::UpdatePlayHistoryStateAsync(const std::vector<std::string>& content_ids, int state)
-{
-    for (HistoryAlbumStruct& record : play_history)
-        if (std::ranges::find(content_ids, record.contentId) != content_ids.end())
-            record.state = state;
-    PostToDB(200, [=, this, owner = CurrentUid()] { UpdateHistryStateToDB(owner, content_ids, state); });
-    return true;
-}
-
-void CLocalData::SyncLocalHistoryIndex(const Records& before, const Records& replaced)
-{
-    if (history_index_.empty())
-        return;
-    if (play_history.empty())
-        return history_index_.clear();
-    AddToHistoryIndex(before);
-    for (const HistoryAlbumStruct& record : replaced)
-        history_index_.erase(record.contentId);
-    for (const HistoryAlbumStruct& record : play_history) {
-        const auto written = history_index_.find(record.contentId);
-        if (written != history_index_.end() && written->second < record.timestamp)
-            history_index_.erase(written);
-    }
-}
-
-void CLocalData::AddToHistoryIndex(const Records& records)
-{
-    const int thread = nbase::ThreadManager::QueryThreadId();
-    if (thread > uthread::UI) {
-        nbase::PostTaskToThread(uthread::UI, ToWeakCallback([this, records] { AddToHistoryIndex(records); }));
-        return;
-    }
-    for (const HistoryAlbumStruct& record : records)
-        history_index_.emplace(record.contentId, record.timestamp);
-}
-
-void CLocalData::OnHistoryCleared(const login::UserInfo* user, bool keep_unsent)
-{
-    WriteInsertions();
-    play_history.clear();
-    history_index_.clear();
-    // Rows of a viewer who is not signed in have no owner.
-    const std::string owner = user && user->userId ? std::to_string(user->userId) : "";
-    DeleteHistoryInDB(owner, keep_unsent);
-    if (!keep_unsent) // the device's rows were in the list too
-        DeleteHistoryInDB(utility::client::GetClientID());
-}
-
-void CLocalData::OnHistoryItemsDeleted(const Records& records)
-{
-    for (const HistoryAlbumStruct& record : records)
-        std::erase_if(play_history, HasId(record.contentId));
-    WriteInsertions();
-    DeleteHistoryInDB(records);
-}
-
-// Also before a deletion: a row that was written after it would come back with the next reload.
-void CLocalData::WriteInsertions()
-{
-    const std::lock_guard lock(insertions_mutex_);
-    for (const HistoryAlbumStruct& record : std::exchange(insertions_, {}))
-        if (InsertHistoryIntoDB(record))
-            AddToHistoryIndex({record});
-}
-
-bool CLocalData::LoadHistoryFromDB(const std::string& owner, bool only_unsent, Records& records)
-{
-    const char* failure = only_unsent ? "local history data by state failed, " : "local history data load failed, ";
-    return database_->Run("LoadHistoryFromDB", failure, [&](soci::session& session) {
-        const std::string rest = std::string("play_history WHERE UID=:UID") + (only_unsent ? " AND STATE=0" : "");
-        records = Select<HistoryAlbumStruct>(session, rest, owner);
-        return true;
-    });
-}
-
-bool CLocalData::InsertHistoryIntoDB(const HistoryAlbumStruct& record)
-{
-    return database_->Run("InsertHistoryIntoDB", "insert local history data failed, ", [&](soci::session& session) {
-        // A row that the list did not know is older.
-        Insert(session, "INSERT OR REPLACE", "play_history", record);
-        return true;
-    });
-}
-
-bool CLocalData::SaveHistoryIntoDB(const Records& records)
-{
-    Records saved;
-    for (const HistoryAlbumStruct& record : records) {
-        const bool is_saved =
-            database_->Run("SaveHistoryIntoDB", "save local history data failed, ", [&](soci::session& session) {
-                session << "UPDATE play_history SET (" << ColumnNames<HistoryAlbumStruct>() << ")=("
-                        << ColumnNames<HistoryAlbumStruct>(":") << ") WHERE UID=:UID AND SEASON_ID=:SEASON_ID",
-                    use(record);
-                return true;
-            });
-        if (is_saved)
-            saved.push_back(record);
-    }
-    AddToHistoryIndex(saved);
-    return saved.size() == records.size();
-}
-
-bool CLocalData::UpdateHistryStateToDB(const std::string& owner, const std::vector<std::string>& content_ids, int state)
-{
-    const std::string device = utility::client::GetClientID();
-    bool all = true;
-    for (const std::string& id : content_ids)
-        all &=
-            database_->Run("UpdateHistryStateToDB", "update local history state failed, ", [&](soci::session& session) {
-                session << "UPDATE play_history SET STATE=:STATE WHERE SEASON_ID=:ID AND UID IN (:OWNER,:DEVICE)",
-                    use(state), use(id), use(owner), use(device);
-                return true;
-            });
-    return all;
-}
-
-bool CLocalData::DeleteHistoryInDB(const std::string& owner, bool keep_unsent)
-{
-    return database_->Run("DeleteHistoryInDB", "delete local history data failed, ", [&](soci::session& session) {
-        session << "DELETE FROM play_history WHERE UID=:UID" << (keep_unsent ? " AND STATE<>0" : ""), use(owner);
-        return true;
-    });
-}
-
-bool CLocalData::DeleteHistoryInDB(const Records& records)
-{
-    return database_->Run("DeleteHistoryInDB", "delete local history data failed, ", [&](soci::session& session) {
-        for (const HistoryAlbumStruct& record : records)
-            session << "DELETE FROM play_history WHERE UID=:UID AND SEASON_ID=:SEASON_ID", use(record);
-        return true;
-    });
-}
-
-bool CLocalData::DeleteExpiredDataFromDB()
-{
-    return database_->Run("DeleteExpiredDataFromDB", "delete local history data failed, ", [&](soci::session& session) {
-        const std::uint64_t now = utility::time::GetCurrentTimestampInMS();
-        session << "DELETE FROM play_history WHERE LOCAL_TIMESTAMP < " << now - std::min(now, kKeptHistory);
-        return true;
-    });
 }
 
 // ---- Downloads

@@ -2,13 +2,11 @@
 
 #include <cstdint>
 #include <memory>
-#include <mutex>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "ZQClient/data/channel/DownloadTask.h"
-#include "ZQClient/data/channel/HistoryStruct.h"
+#include "ZQClient/data/local/WatchHistory.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
 #include "platform/nbase/WeakCallback.h"
 
@@ -23,8 +21,9 @@ class CLocalData : public nbase::SupportWeakCallback {
 public:
     static CLocalData& GetInstance();
 
-    // Follows signing in and out and deletions from now on, and removes what is older than sixty days. Always true.
+    // The watch history follows signing in and out and deletions from now on. Always true.
     bool Init();
+    WatchHistory& GetWatchHistory() { return *watch_history_; }
 
     // ---- Users. The one saved last is who is signed in at the next start.
     bool LoadUser(login::SavedUserInfo& user);
@@ -36,23 +35,6 @@ public:
     bool QueryUserInfo(std::uint64_t user_id, login::VipRechargeContinueInfo& recharge,
                        login::VipLocalDiscountInfoStruct& discount);
     bool UpdateUserVipLocalDiscountInfo(std::uint64_t user_id, const login::VipLocalDiscountInfoStruct& discount);
-
-    // ---- Watch history
-    // Of the signed-in user and of this device, the newest insertion first. Windows read it and put merged lists in its
-    // place; SavePlayHistoryAsync then writes what has changed.
-    std::vector<channel::HistoryAlbumStruct> play_history;
-
-    // Both read the table and lay over its rows what the list has that is not written yet.
-    const std::vector<channel::HistoryAlbumStruct>& LoadPlayHistory();              // reads the list anew
-    bool LoadPlayHistoryByState(std::vector<channel::HistoryAlbumStruct>& records); // what waits for its upload
-    bool InsertPlayHistoryAsync(const channel::HistoryAlbumStruct& record);
-    bool SavePlayHistoryAsync(bool now); // now: before it returns, because the client ends
-    bool UpdatePlayHistoryStateAsync(const std::vector<std::string>& content_ids, int state);
-    // After a merge: the list as it was before, and what the service's records took the place of.
-    void SyncLocalHistoryIndex(const std::vector<channel::HistoryAlbumStruct>& before,
-                               const std::vector<channel::HistoryAlbumStruct>& replaced);
-    // Of one owner: a user id in decimal, or empty for what was watched signed out. Any thread.
-    bool DeleteHistoryInDB(const std::string& owner, bool keep_unsent = false);
 
     // ---- Downloads, by user, episode and quality. 1 on success.
     int InsertDownloadTask(const channel::DownloadTask& task); // 0 when there is one
@@ -78,22 +60,7 @@ public:
     ~CLocalData() override;
 
 private:
-    using Records = std::vector<channel::HistoryAlbumStruct>;
-
     bool LoadFirstUser(const char* operation, const std::string& rest, login::SavedUserInfo& user);
-
-    Records UnwrittenHistory(const std::string& owner) const;
-    bool LoadHistoryFromDB(const std::string& owner, bool only_unsent, Records& records);
-    bool InsertHistoryIntoDB(const channel::HistoryAlbumStruct& record);
-    bool SaveHistoryIntoDB(const Records& records);
-    bool UpdateHistryStateToDB(const std::string& owner, const std::vector<std::string>& content_ids, int state);
-    bool DeleteHistoryInDB(const Records& records);
-    bool DeleteExpiredDataFromDB();
-    void AddToHistoryIndex(const Records& records); // any thread
-    void OnHistoryCleared(const login::UserInfo* user, bool keep_unsent);
-    void OnHistoryItemsDeleted(const Records& records);
-    void WriteInsertions(); // any thread
-    void PostToDB(int milliseconds, std::function<void()> task);
 
     int ChangeDownloadTask(const char* operation, const channel::DownloadTask& task, const std::string& columns);
     int CleanTasks(const char* operation, const std::string& user_id, const char* which);
@@ -103,8 +70,6 @@ private:
     static std::vector<std::wstring> LoadSearchHisotry();
 
     std::unique_ptr<Database> database_;
-    std::unordered_map<std::string, std::uint64_t> history_index_; // the timestamp that each album was written with
-    std::mutex insertions_mutex_;
-    Records insertions_; // on their way to the database
+    std::unique_ptr<WatchHistory> watch_history_;
     std::vector<std::wstring> search_history_;
 };

@@ -7,7 +7,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
-#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
 #include "ZQClient/ui/windows/SharedControls.h"
@@ -92,7 +92,6 @@ void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
         return;
     if (!GetLoginInterface()->IsLoggedIn()) {
         LOG(WARNING) << "CHistoryModuleWindow::RequestHistoryData login token is empty.";
-        CLocalData::GetInstance().LoadPlayHistory();
         if (with_result_toast)
             GetMainInterface()->HideLoadingToastAndShowTipToast(L"STRID_CUR_IS_NEWEST");
     }

@@ -326,15 +326,13 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     row.score = drama_detail_.score;
 
     ++history_save_count_;
-    CLocalData::GetInstance().InsertPlayHistoryAsync(row);
-    CLocalData::GetInstance().SavePlayHistoryAsync(false);
+    CLocalData::GetInstance().GetWatchHistory().Put(row);
     if (!local_only && signed_in && (force_upload || history_save_count_ % kSavesUntilUpload == 0))
         history::Upload();
 }
 
 int CPlayerWndBaseAndInit::GetLocalHistoryProgress(const std::string& episode_id) const
 {
-    const auto& history = CLocalData::GetInstance().play_history;
-    const auto row = std::ranges::find(history, episode_id, &channel::HistoryAlbumStruct::contentEpisodeId);
-    return episode_id.empty() || row == history.end() ? 0 : StartOf(*row) / 1000;
+    const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(episode_id);
+    return row ? StartOf(*row) / 1000 : 0;
 }

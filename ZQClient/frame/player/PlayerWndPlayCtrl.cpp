@@ -52,7 +52,7 @@ bool CPlayerWndPlayCtrl::Stop(int flag)
         return false;
     SaveHistory(true);
     if (flag == 1)
-        CLocalData::GetInstance().SavePlayHistoryAsync(true); // the client ends
+        CLocalData::GetInstance().GetWatchHistory().Write(); // the client ends
     SendVideoPlay(false);
     InternalStop();
     SetPlayState(PLAY_STATE_STOPPED);

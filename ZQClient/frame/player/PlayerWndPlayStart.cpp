@@ -374,9 +374,8 @@ int CPlayerWndPlayStart::TrackAsEpisode(const channel::DownloadTask& download)
     episode.id = download.episodeId;
     episode.seriesNo = download.sort;
 
-    const auto& history = CLocalData::GetInstance().play_history;
-    const auto row = std::ranges::find(history, download.episodeId, &channel::HistoryAlbumStruct::contentEpisodeId);
-    const bool goes_on = row != history.end() && StartOf(*row) / 1000 + kNearEndMs / 1000 < row->totalDuration;
+    const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(download.episodeId);
+    const bool goes_on = row && StartOf(*row) / 1000 + kNearEndMs / 1000 < row->totalDuration;
     return goes_on ? StartOf(*row) : 0;
 }
 

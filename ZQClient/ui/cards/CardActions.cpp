@@ -51,11 +51,8 @@ int StartOf(const channel::HistoryAlbumStruct& record)
 
 std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64_t content_id)
 {
-    const auto& history = CLocalData::GetInstance().play_history;
-    const auto found = std::ranges::find(history, std::to_string(content_id), &channel::HistoryAlbumStruct::contentId);
-    if (content_id == 0 || found == history.end())
-        return std::nullopt;
-    return *found;
+    const auto* found = CLocalData::GetInstance().GetWatchHistory().Find(std::to_string(content_id));
+    return found && content_id != 0 ? std::optional(*found) : std::nullopt;
 }
 
 std::string StartPlaying(const PlaySourceInfo& source, const CardContent& content,

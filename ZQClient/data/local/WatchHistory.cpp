@@ -1,0 +1,158 @@
+#include "ZQClient/data/local/WatchHistory.h"
+
+#include <algorithm>
+#include <chrono>
+#include <unordered_map>
+
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/local/Rows.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "utility/Client.h"
+#include "utility/Time.h"
+
+using channel::historyparser::NewerFirst;
+using soci::use;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::uint64_t kKept = 60ULL * 24 * 3600 * 1000; // milliseconds
+
+// Rows of a viewer who is not signed in have no owner.
+std::string CurrentOwner()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login && login->IsLoggedIn() ? std::to_string(login->GetUserInfo().userId) : "";
+}
+
+} // namespace
+
+WatchHistory::WatchHistory(Database& database) : database_(database)
+{
+    DeleteExpired();
+    Load();
+}
+
+// ---- The list
+
+const WatchHistory::Record* WatchHistory::Find(const std::string& content_id) const
+{
+    const auto found = std::ranges::find(records_, content_id, &Record::contentId);
+    return found == records_.end() ? nullptr : &*found;
+}
+
+const WatchHistory::Record* WatchHistory::FindEpisode(const std::string& episode_id) const
+{
+    const auto found = std::ranges::find(records_, episode_id, &Record::contentEpisodeId);
+    return episode_id.empty() || found == records_.end() ? nullptr : &*found;
+}
+
+void WatchHistory::Put(const Record& record)
+{
+    Note({{{record.uid, record.contentId}, record}});
+    std::erase_if(records_, [&](const Record& old) { return old.contentId == record.contentId; });
+    records_.insert(std::ranges::lower_bound(records_, record, NewerFirst), record);
+}
+
+void WatchHistory::Replace(Records records)
+{
+    std::unordered_map<std::string, const Record*> before;
+    for (const Record& record : records_)
+        before.emplace(record.contentId, &record);
+    Changes changes;
+    for (const Record& record : records) {
+        const auto old = before.extract(record.contentId);
+        if (old.empty() || *old.mapped() != record)
+            changes[{record.uid, record.contentId}] = record;
+    }
+    for (const auto& [content_id, record] : before)
+        changes[{record->uid, content_id}] = std::nullopt;
+    Note(std::move(changes));
+    std::ranges::stable_sort(records, NewerFirst);
+    records_ = std::move(records);
+}
+
+// ---- The table
+
+void WatchHistory::Load()
+{
+    std::unordered_map<std::string, std::optional<Record>> found; // the first of a title counts
+    database_.Run("LoadHistory", "local history data load failed, ", [&](soci::session& session) {
+        for (const std::string& owner : {CurrentOwner(), utility::client::GetClientID()}) {
+            {
+                const std::lock_guard lock(unwritten_mutex_);
+                for (const auto& [key, record] : unwritten_)
+                    if (key.first == owner)
+                        found.emplace(key.second, record);
+            }
+            for (Record& record : Select<Record>(session, "play_history WHERE UID=:UID", owner))
+                found.emplace(record.contentId, std::move(record));
+        }
+        return true;
+    });
+    records_.clear();
+    for (auto& [content_id, record] : found)
+        if (record)
+            records_.push_back(std::move(*record));
+    std::ranges::sort(records_, NewerFirst);
+}
+
+void WatchHistory::Note(Changes changes)
+{
+    if (changes.empty())
+        return;
+    {
+        const std::lock_guard lock(unwritten_mutex_);
+        changes.merge(unwritten_); // the newer change of a title counts
+        unwritten_ = std::move(changes);
+    }
+    nbase::PostDelayedTaskToThread(uthread::DB, ToWeakCallback([this] { Write(); }), 200ms);
+}
+
+bool WatchHistory::Write()
+{
+    // Whoever reads the table waits for the connection, so a change is found either here or there.
+    return database_.Run("WriteHistory", "save local history data failed, ", [this](soci::session& session) {
+        Changes changes;
+        {
+            const std::lock_guard lock(unwritten_mutex_);
+            changes.swap(unwritten_);
+        }
+        try {
+            soci::transaction transaction(session);
+            const std::string device = utility::client::GetClientID();
+            for (const auto& [key, record] : changes) {
+                if (record)
+                    Insert(session, "INSERT OR REPLACE", "play_history", *record);
+                else // the device's record of the title would take its place
+                    session << "DELETE FROM play_history WHERE SEASON_ID=:ID AND UID IN (:UID,:DEVICE)",
+                        use(key.second), use(key.first), use(device);
+            }
+            transaction.commit();
+        } catch (...) {
+            const std::lock_guard lock(unwritten_mutex_);
+            unwritten_.merge(changes);
+            throw;
+        }
+        return true;
+    });
+}
+
+void WatchHistory::OnSignedOut(const std::string& owner)
+{
+    std::erase_if(records_, [&](const Record& record) { return record.uid == owner; });
+    Write();
+    database_.Run("DeleteHistory", "delete local history data failed, ", [&](soci::session& session) {
+        session << "DELETE FROM play_history WHERE UID=:UID AND STATE<>0", use(owner);
+        return true;
+    });
+}
+
+void WatchHistory::DeleteExpired()
+{
+    database_.Run("DeleteExpiredHistory", "delete local history data failed, ", [](soci::session& session) {
+        const std::uint64_t now = utility::time::GetCurrentTimestampInMS();
+        session << "DELETE FROM play_history WHERE LOCAL_TIMESTAMP < " << now - std::min(now, kKept);
+        return true;
+    });
+}

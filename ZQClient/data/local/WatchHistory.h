@@ -1,0 +1,51 @@
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "ZQClient/data/channel/HistoryStruct.h"
+#include "platform/nbase/WeakCallback.h"
+
+class Database;
+
+// What was watched on this computer, one record for each title: the signed-in viewer's, or what was watched signed out,
+// and what earlier versions kept for the device. The list answers at once. The table "play_history" follows on its own
+// thread, and what it did not take, on a full disk for example, is written with the next change or when the client
+// ends.
+//
+// UI thread, but for Write.
+class WatchHistory : public nbase::SupportWeakCallback {
+public:
+    using Record = channel::HistoryAlbumStruct;
+    using Records = std::vector<Record>;
+
+    explicit WatchHistory(Database& database); // without what is older than sixty days
+
+    const Records& GetAll() const { return records_; } // newest first
+    const Record* Find(const std::string& content_id) const;
+    const Record* FindEpisode(const std::string& episode_id) const;
+
+    void Put(const Record& record); // in place of what its title had
+    void Replace(Records records);  // all; what is not among them is deleted
+
+    void Load(); // the list of who watches now
+    // Keeps only what the service does not have yet.
+    void OnSignedOut(const std::string& owner);
+    bool Write(); // at once, all that is not written yet; any thread
+
+private:
+    // Of an owner and a title. Nothing stands for a deletion.
+    using Changes = std::map<std::pair<std::string, std::string>, std::optional<Record>>;
+
+    void DeleteExpired();
+    void Note(Changes changes);
+
+    Database& database_;
+    Records records_;
+    std::mutex unwritten_mutex_;
+    Changes unwritten_;
+};

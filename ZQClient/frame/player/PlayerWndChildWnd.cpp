@@ -98,11 +98,7 @@ HWND CPlayerWndChildWnd::GetSidebarHWND()
 
 bool CPlayerWndChildWnd::IsChildWindowHandle(HWND window) const
 {
-    const CPlayerSimplifiedCoverWindow* cover = Cover();
-    if (!cover || !window)
-        return false;
-    const std::vector<HWND> own = cover->GetOwnWindows();
-    return window == cover_window_ || std::ranges::find(own, window) != own.end();
+    return Cover() && window == cover_window_;
 }
 
 // ---- Showing and hiding
@@ -122,7 +118,7 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     if (display_mode_ == DISPLAY_MODE_NORMAL)
         ShowSidebarArea(true);
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetSidebarShown(is_sidebar_hidden_);
+        cover->SetSidebarHidden(is_sidebar_hidden_);
     ShowCoverWindow(show_cover);
 }
 
@@ -199,9 +195,6 @@ void CPlayerWndChildWnd::EnableChildWindows(bool enable)
         if (platform::IsWindowVisible(end.handle))
             platform::EnableWindow(end.handle, enable);
     platform::EnableWindow(cover_window_, enable);
-    if (const CPlayerSimplifiedCoverWindow* cover = Cover())
-        for (const HWND window : cover->GetOwnWindows())
-            platform::EnableWindow(window, enable);
 }
 
 HWND CPlayerWndChildWnd::GetParentHWND()
@@ -261,7 +254,7 @@ void CPlayerWndChildWnd::ShowSidebar(bool show)
     ShowSidebarArea(show);
     SetDisplayMode(show ? DISPLAY_MODE_NORMAL : DISPLAY_MODE_NO_SIDEBAR);
     if (cover)
-        cover->SetSidebarShown(is_sidebar_hidden_);
+        cover->SetSidebarHidden(is_sidebar_hidden_);
 }
 
 bool CPlayerWndChildWnd::IsSidebarHidden()
@@ -419,10 +412,7 @@ bool CPlayerWndChildWnd::OnKeyUp(int key)
         return true;
     if (key != VK_SPACE)
         return false;
-    if (play_state_ == PLAY_STATE_PLAYING)
-        Pause(PLAY_STATE_PAUSED);
-    else if (play_state_ != PLAY_STATE_PAUSED_FOR_VIP && play_state_ != PLAY_STATE_PAUSED_FOR_LOGIN)
-        Start();
+    CPlayerCtrlBox::TogglePlay();
     return true;
 }
 

@@ -64,6 +64,7 @@ void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
         window->ShowLoginEntry(!IsViewerSignedIn());
         RequestPlayEndDiscount();
     }
+    window->ShowReplay(!front_.record.url.empty());
     ClearFavorableVipGoods();
     StowCover(true);
     player_client2_->AttachCover(window->GetHWND());
@@ -209,7 +210,7 @@ bool CPlayerWndChildWnd::BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& pa
 void CPlayerWndChildWnd::AfterPopVipPayWnd()
 {
     is_pay_window_open_ = false;
-    if (play_state_ == PLAY_STATE_PAUSED_FOR_POPUP || play_state_ == PLAY_STATE_PAUSED_FOR_VIP)
+    if (wish_.pause == PLAY_STATE_PAUSED_FOR_POPUP || wish_.pause == PLAY_STATE_PAUSED_FOR_VIP)
         Start();
     OnLoginStateChanged(IsViewerSignedIn());
 }

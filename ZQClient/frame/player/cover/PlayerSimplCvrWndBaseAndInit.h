@@ -35,9 +35,6 @@ public:
     void ShowLoading(bool show);                        // nothing new to see: the ring comes after a second
     virtual void SetWindowMode(int display_mode);
 
-    // Its pop-ups: enabled and disabled with it. Lists and tips are boxes inside it.
-    std::vector<HWND> GetOwnWindows() const { return {}; }
-
 protected:
     void InitWindow() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;

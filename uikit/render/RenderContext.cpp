@@ -804,7 +804,7 @@ void RenderContext_Cairo::DrawTextGlow(const UiRect& rect, const std::wstring& t
         const PlacedText placed(text, font, {{margin, margin}, rect.GetSize()}, {format, line_spacing, line_limit});
         placed.AddPath(cairo.get());
         cairo_set_tolerance(cairo.get(), 0.5); // nobody sees the curves of a glow, and they take most of its time
-        cairo_set_antialias(cairo.get(), CAIRO_ANTIALIAS_FAST);
+        // Not CAIRO_ANTIALIAS_FAST, with which Cairo 1.16 writes past its buffer when every column differs.
         cairo_set_line_join(cairo.get(), CAIRO_LINE_JOIN_ROUND);
         cairo_set_source_rgba(cairo.get(), 0, 0, 0, strength / 255.0);
         for (int width = radius; width > 0; --width) {

@@ -24,7 +24,8 @@ namespace startup {
 
 namespace {
 
-constexpr int kHandOverAttempts = 60;
+// Longer than the splash of a client that has just begun, whose service is silent.
+constexpr std::chrono::seconds kHandOverPatience(20);
 constexpr std::chrono::milliseconds kHandOverPause(50);
 
 CZQClientEnvManager& Environment()
@@ -72,7 +73,8 @@ bool BecomeTheClient(int count, const char* const* arguments)
     if (installer_works && !is_helper)
         return false;
     // A client that has just begun can't answer yet, and one that ends does not want to any more.
-    for (int attempt = 0; attempt < kHandOverAttempts; ++attempt) {
+    const auto end = std::chrono::steady_clock::now() + kHandOverPatience;
+    while (std::chrono::steady_clock::now() < end) {
         if (Environment().instance_mutex.Take(kInstanceLock) || is_helper)
             return true;
         if (SendToRunningInstance(data::ToJson(RequestOfThisStart())))

@@ -1,14 +1,12 @@
 #include <doctest/doctest.h>
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/local/LocalData.h"
-#include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/pingback/PingbackEvents.h"
 #include "ZQClient/ui/cards/BlockAlbumBox.h"
 #include "ZQClient/ui/cards/SubscribeAlbumBox.h"
 #include "tests/cards/CardPage.h"
+#include "tests/support/FakeViewer.h"
 #include "tests/support/MainWindow.h"
 #include "tests/support/Player.h"
 
@@ -42,27 +40,6 @@ class Main : public EmptyMainWindow {
         done += "membership from " + entry.sourceChannel;
         return true;
     }
-};
-
-class Viewer : public CLoginInterface {
-public:
-    std::string token;
-
-private:
-    bool IsLoggedIn() override { return !token.empty(); }
-    std::string GetToken() override { return token; }
-    std::string GetStoredToken() override { return {}; }
-    bool IsVip() override { return false; }
-    login::UserInfo GetUserInfo() override { return {}; }
-    login::SavedUserInfo GetSavedUserInfo() override { return {}; }
-    void RefreshUserInfo(bool, int) override {}
-    bool Login(HWND, CModalParentWindow*) override { return !(done += "sign in").empty(); }
-    void Logout(bool, bool) override {}
-    bool IsUserInfoUnreachable() override { return false; }
-    bool GetVipRechargeContinueInfo(login::VipRechargeContinueInfo&) override { return false; }
-    void SetVipRechargeContinueInfo(const login::VipRechargeContinueInfo&) override {}
-    bool CheckPlayDiscountQuota() override { return false; }
-    void CountPlayDiscountShown() override {}
 };
 
 std::string Click(ui::Box& card, const wchar_t* control)
@@ -123,7 +100,8 @@ TEST_CASE("A click plays the album, from where the viewer stopped, or follows it
 TEST_CASE("Subscribing needs a signed-in viewer and shows what the service has taken")
 {
     CardPage::Run([](CardPage& page) {
-        static auto& viewer = *new Viewer;
+        static auto& viewer = *new FakeViewer;
+        viewer.on_login = [] { done += "sign in"; };
         CInterfaceComponent::GetInstance().Register("login", &viewer);
         const auto data = CardPage::AskForPage();
         REQUIRE(!data.recommendItems.empty());
@@ -139,9 +117,7 @@ TEST_CASE("Subscribing needs a signed-in viewer and shows what the service has t
         CHECK(Click(*card, L"subscribe") == "sign in");
         CHECK(subscribe->IsOwnVisible());
 
-        const std::string answer = page.service.Control("POST", "sign-in", R"({"email": "mira@example.org"})");
-        const std::size_t begin = answer.find("\"token\":\"") + 9;
-        viewer.token = answer.substr(begin, answer.find('"', begin) - begin);
+        viewer.SignIn(page.service);
         Click(*card, L"subscribe");
         CHECK(desktop::WaitUntil([&] { return un_subscribe->IsOwnVisible() && !subscribe->IsOwnVisible(); }));
         Click(*card, L"un_subscribe");

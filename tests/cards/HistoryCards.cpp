@@ -7,7 +7,7 @@
 #include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
 #include "tests/cards/CardPage.h"
-#include "tests/player-ui/FakeViewer.h"
+#include "tests/support/FakeViewer.h"
 #include "tests/support/Player.h"
 #include "utility/Time.h"
 

@@ -9,8 +9,8 @@
 #include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/frame/download/DownloadScheduler.h"
 #include "ZQClient/main/StartUp.h"
-#include "tests/player-ui/FakeViewer.h"
 #include "tests/road/Road.h"
+#include "tests/support/FakeViewer.h"
 #include "tests/utility/TestServer.h"
 #include "utility/FileSystem.h"
 

@@ -10,8 +10,8 @@
 #include <thread>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "tests/support/ClientThreads.h"
+#include "tests/support/FakeViewer.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 #include "utility/Time.h"
@@ -24,32 +24,14 @@ namespace {
 
 const std::string kQuotes = R"(it's "a"; DROP TABLE play_history; -- 灯)";
 
-class Viewer : public CLoginInterface {
-public:
-    static Viewer& Get()
-    {
-        static Viewer& viewer = *new Viewer;
-        CInterfaceComponent::GetInstance().Register("login", &viewer);
-        return viewer;
-    }
-
-    std::uint64_t id = 0;
-
-    bool IsLoggedIn() override { return id != 0; }
-    login::UserInfo GetUserInfo() override { return {.userId = id}; }
-    std::string GetToken() override { return {}; }
-    std::string GetStoredToken() override { return {}; }
-    bool IsVip() override { return false; }
-    login::SavedUserInfo GetSavedUserInfo() override { return {}; }
-    void RefreshUserInfo(bool, int) override {}
-    bool Login(HWND, CModalParentWindow*) override { return false; }
-    void Logout(bool, bool) override {}
-    bool IsUserInfoUnreachable() override { return false; }
-    bool GetVipRechargeContinueInfo(login::VipRechargeContinueInfo&) override { return false; }
-    void SetVipRechargeContinueInfo(const login::VipRechargeContinueInfo&) override {}
-    bool CheckPlayDiscountQuota() override { return false; }
-    void CountPlayDiscountShown() override {}
-};
+// Nobody with 0.
+void SignIn(std::uint64_t id)
+{
+    static FakeViewer& viewer = *new FakeViewer;
+    CInterfaceComponent::GetInstance().Register("login", &viewer);
+    viewer.id = id;
+    viewer.token = id ? "token" : "";
+}
 
 std::wstring NewFile()
 {
@@ -250,8 +232,7 @@ TEST_CASE("watch history is written behind the list that windows see")
 {
     ClientThreads::Start();
     const std::wstring file = NewFile();
-    Viewer& viewer = Viewer::Get();
-    viewer.id = 5000000000;
+    SignIn(5000000000);
     const std::string owner = "5000000000";
     static auto& data = *new CLocalData(file); // the threads outlive the test
     WatchHistory& history = data.GetWatchHistory();
@@ -297,10 +278,10 @@ TEST_CASE("watch history is written behind the list that windows see")
           owner + "1" + kQuotes + "1," + owner + "2untouched0,810");
 
     // What the service does not know yet outlives signing out.
-    login::UserInfo user = viewer.GetUserInfo();
+    login::UserInfo user = GetLoginInterface()->GetUserInfo();
     const login::UserInfo nobody;
     const auto change_viewer = [&](std::uint64_t id, ViewerChange change) {
-        viewer.id = id;
+        SignIn(id);
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
     };
     ClientThreads::OnUi([&] {
@@ -338,7 +319,7 @@ TEST_CASE("watch history is written behind the list that windows see")
 TEST_CASE("watch history outlives a full disk and an old record")
 {
     const std::wstring file = NewFile();
-    Viewer::Get().id = 0;
+    SignIn(0);
     const std::uint64_t now = utility::time::GetCurrentTimestampInMS();
     const std::uint64_t day = 24 * 3600 * 1000;
     {

@@ -8,7 +8,7 @@
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "tests/cards/CardPage.h"
 #include "tests/player-ui/FakePlayer.h"
-#include "tests/player-ui/FakeViewer.h"
+#include "tests/support/FakeViewer.h"
 #include "uikit/controls/TabBox.h"
 
 namespace {

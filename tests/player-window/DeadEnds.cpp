@@ -4,8 +4,8 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/ui/windows/WindowBox.h"
-#include "tests/player-ui/FakeViewer.h"
 #include "tests/player-window/Theatre.h"
+#include "tests/support/FakeViewer.h"
 #include "utility/String.h"
 
 namespace {

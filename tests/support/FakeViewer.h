@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
@@ -8,8 +10,10 @@
 // Somebody who may be signed in, and may be a member.
 class FakeViewer : public CLoginInterface {
 public:
-    std::string token;
+    std::string token; // signed in while there is one
+    std::uint64_t id = 7;
     bool is_vip = false;
+    std::function<void()> on_login; // the login window was asked for
 
     // At the service too, so that it takes changes.
     void SignIn(const StandIn& service)
@@ -24,15 +28,15 @@ private:
     std::string GetToken() override { return token; }
     std::string GetStoredToken() override { return {}; }
     bool IsVip() override { return is_vip; }
-    login::UserInfo GetUserInfo() override
-    {
-        login::UserInfo user;
-        user.userId = 7;
-        return user;
-    }
+    login::UserInfo GetUserInfo() override { return {.userId = id}; }
     login::SavedUserInfo GetSavedUserInfo() override { return {}; }
     void RefreshUserInfo(bool, int) override {}
-    bool Login(HWND, CModalParentWindow*) override { return true; }
+    bool Login(HWND, CModalParentWindow*) override
+    {
+        if (on_login)
+            on_login();
+        return true;
+    }
     void Logout(bool, bool) override {}
     bool IsUserInfoUnreachable() override { return false; }
     bool GetVipRechargeContinueInfo(login::VipRechargeContinueInfo&) override { return false; }

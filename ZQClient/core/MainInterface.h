@@ -91,7 +91,7 @@ public:
     virtual bool ShowUserMessageFullWindow(bool show) = 0;
     virtual bool ShowSettingWindow(bool show) = 0;
     virtual bool ShowPersonalCenterModule(int module) = 0;
-    virtual bool IsLoginWindowVisible(bool reserved = false) = 0;
+    virtual bool IsLoginWindowVisible(bool reserved = false) = 0; // or only waits for its minimised owner
     virtual void ShowHistoryTip() = 0;
     virtual void ShowAndSaveNews() = 0;
     // Runs the window modally over the cover; -1 when the cover or the window cannot be made.

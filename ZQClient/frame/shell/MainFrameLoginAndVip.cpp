@@ -309,7 +309,7 @@ bool CMainFrameLoginAndVip::Login(HWND parent, CModalParentWindow* owner)
         RefreshUserInfo(true, 10000);
         return ShowChannelPage(PERSONAL_PAGE_ID);
     }
-    if (IsLoginWindowVisible()) // with what was typed
+    if (platform::IsWindowVisible(login_window_)) // with what was typed
         return platform::SetForegroundWindow(login_window_), true;
     CloseLoginWindow();
     auto* window = new CLoginWindow;
@@ -323,9 +323,10 @@ bool CMainFrameLoginAndVip::Login(HWND parent, CModalParentWindow* owner)
     return true;
 }
 
+// Also while it is minimised with its owner: a phone may confirm the code then.
 bool CMainFrameLoginAndVip::IsLoginWindowVisible(bool reserved)
 {
-    return !reserved && platform::IsWindowVisible(login_window_);
+    return !reserved && platform::IsWindow(login_window_);
 }
 
 void CMainFrameLoginAndVip::CloseLoginWindow()

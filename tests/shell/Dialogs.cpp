@@ -3,7 +3,9 @@
 #include "ZQClient/ui/windows/CountDown.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/DropDownWindow.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
+#include "tests/desktop/OtherProgram.h"
 #include "tests/shell/Shell.h"
 #include "tests/support/ClientThreads.h"
 
@@ -41,6 +43,10 @@ TEST_CASE("However a dialog ends, there is one result and the window below is fr
         } cases[] = {
             {"twice", [](Dialog& dialog) { dialog.End(7), dialog.End(8); }, 7},
             {"Esc", [](Dialog&) { Shell::Screen().Key("Escape"); }},
+            {"Esc after a click on the dimmed ground",
+             [](Dialog&) {
+                 Shell::Screen().Click({120, 120}), Shell::Screen().Key("Escape");
+             }},
             {"button",
              [](Dialog& dialog) {
                  Shell::Screen().Click(GetScreenRect(*dialog.FindControl(L"close_btn")).GetCenter());
@@ -81,6 +87,33 @@ TEST_CASE("A dialog that follows another keeps the window below covered, and goe
         CHECK(ui::UiRect(platform::GetWindowRect(second->GetHWND())).GetCenter() == ui::CPoint(550, 400));
         second->End(0);
         CHECK(desktop::WaitUntil([&] { return IsFree(shell.owner); }));
+    });
+}
+
+TEST_CASE("What nobody asked for waits while the viewer is elsewhere, in a dialog or typing")
+{
+    OnUi([](const Shell& shell) {
+        constexpr int kLook = 1300; // milliseconds
+        int shown = 0;
+        desktop::OtherProgram other;
+        other.Activate(other.Open({900, 100, 1200, 400}, 0x123456));
+        CHECK(desktop::WaitUntil([&] { return !IsInFront(shell.owner); }));
+        ShowUninvited(shell.owner, [&] { ++shown; });
+        desktop::RunFor(kLook);
+        CHECK(shown == 0);
+
+        Shell::Screen().Click({120, 120});
+        auto* dialog = new Dialog;
+        CHECK(dialog->Open(shell.owner));
+        desktop::RunFor(kLook);
+        CHECK(shown == 0);
+
+        Shell::Screen().Key("a");
+        desktop::RunFor(50);
+        dialog->End(0);
+        desktop::RunFor(kLook);
+        CHECK(shown == 0);
+        CHECK(desktop::WaitUntil([&] { return shown == 1; }));
     });
 }
 

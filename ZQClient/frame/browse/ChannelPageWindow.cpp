@@ -9,6 +9,7 @@
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/HCacheCardBox.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/ScrollBar.h"
@@ -110,6 +111,7 @@ bool CChannelPageWindow::OnChannelScrollChange(ui::EventArgs*)
 {
     const int height = GetWindowPos().GetHeight();
     LoadRowsInView(*client_, height, height);
-    platform::SetFocus(GetHWND());
+    if (IsInFront(GetHWND())) // a page that has loaded moves too
+        platform::SetFocus(GetHWND());
     return true;
 }

@@ -166,7 +166,8 @@ void CPlayerDownloadWindow::OnStartDownloadClicked()
                                .state = channel::DOWNLOAD_STATE_NEW};
     if (task.uid.empty()) {
         LOG(ERROR) << "CPlayerDownloadWindow::OnStartDownloadClicked only logined vip user can download media.";
-        return CToastWindow::Show(GetHWND(), L"STRID_DOWNLOAD_NEEDS_VIP");
+        CToastWindow::Show(GetHWND(), L"STRID_DOWNLOAD_NEEDS_VIP");
+        return;
     }
     bool is_any_added = false;
     for (const auto& [id, episode] : episodes_) {
@@ -179,8 +180,10 @@ void CPlayerDownloadWindow::OnStartDownloadClicked()
                   << (is_added ? "succeed:" : "failed:") << task.title << ' ' << id;
         is_any_added = is_any_added || is_added;
     }
-    if (!is_any_added)
-        return CToastWindow::Show(GetHWND(), L"STRID_DOWNLOAD_NOT_ADDED");
+    if (!is_any_added) {
+        CToastWindow::Show(GetHWND(), L"STRID_DOWNLOAD_NOT_ADDED");
+        return;
+    }
     CEventBus::Instance().Notify(EVENT_ID_DOWNLOAD_TASK_ADDED);
     End(Accepted);
 }

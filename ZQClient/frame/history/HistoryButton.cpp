@@ -6,6 +6,7 @@
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/history/HistoryTipWindows.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "platform/window/Window.h"
 #include "uikit/automation/UIAProvider.h"
 
@@ -48,6 +49,7 @@ CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_bro
 void CHistoryButton::HideWindows()
 {
     is_mouse_over_ = false;
+    offer_waits_.Cancel();
     if (drop_down_)
         drop_down_->Hide();
     if (continue_watch_)
@@ -110,7 +112,7 @@ void CHistoryButton::ShowHistoryTipWindow()
 void CHistoryButton::OnHistorySynced()
 {
     is_history_synced_ = true;
-    if (is_offer_pending_ && !is_offer_made_ && platform::IsWindowVisible(button_.GetWindow()->GetHWND()))
+    if (is_offer_pending_ && !is_offer_made_)
         ShowContinueWatchWnd();
 }
 
@@ -120,7 +122,10 @@ void CHistoryButton::ShowContinueWatchWnd()
     if (is_offer_pending_)
         return;
     is_offer_made_ = true;
-    if (is_browsing_() && !(drop_down_ && drop_down_->IsShown()) && Prepare(continue_watch_, button_) &&
-        continue_watch_->LoadLastWatched())
-        continue_watch_->Offer(button_);
+    offer_waits_.Cancel();
+    ShowUninvited(button_.GetWindow()->GetHWND(), offer_waits_.ToWeakCallback([this] {
+        if (is_browsing_() && !(drop_down_ && drop_down_->IsShown()) && Prepare(continue_watch_, button_) &&
+            continue_watch_->LoadLastWatched())
+            continue_watch_->Offer(button_);
+    }));
 }

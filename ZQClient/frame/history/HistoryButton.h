@@ -37,4 +37,5 @@ private:
     bool is_history_synced_ = false;
     bool is_offer_pending_ = false; // until the history is
     bool is_offer_made_ = false;
+    nbase::WeakCallbackFlag offer_waits_;
 };

@@ -86,10 +86,7 @@ void CHomeNews::NewsImageAndShowDownloaded(bool ok, const Choice& choice)
         current_ = choice;
     else
         LOG(ERROR) << "CHomeNews::NewsImageAndShowDownloaded news image download failed.";
-    if (ok && host_.may_show())
-        ShowAndSaveNews();
-    else
-        host_.finish();
+    ShowAndSaveNews();
 }
 
 void CHomeNews::ShowAndSaveNews()

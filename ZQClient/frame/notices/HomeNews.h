@@ -14,8 +14,7 @@ class CHomeNews : public nbase::SupportWeakCallback {
 public:
     struct Host {
         std::function<void(std::function<void()> show)> queue;
-        std::function<void()> finish;   // no picture this time
-        std::function<bool()> may_show; // the viewer looks at the main window
+        std::function<void()> finish; // no picture this time
     };
     explicit CHomeNews(Host host);
 

@@ -98,7 +98,7 @@ HWND CPlayerWndChildWnd::GetSidebarHWND()
 
 bool CPlayerWndChildWnd::IsChildWindowHandle(HWND window) const
 {
-    return Cover() && window == cover_window_;
+    return window && Cover() && window == cover_window_;
 }
 
 // ---- Showing and hiding
@@ -118,7 +118,7 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     if (display_mode_ == DISPLAY_MODE_NORMAL)
         ShowSidebarArea(true);
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetSidebarHidden(is_sidebar_hidden_);
+        cover->SetSidebarShown(is_sidebar_hidden_);
     ShowCoverWindow(show_cover);
 }
 
@@ -204,28 +204,26 @@ HWND CPlayerWndChildWnd::GetParentHWND()
 
 void CPlayerWndChildWnd::DisableForModal()
 {
-    is_under_dialog_ = true;
     EnableChildWindows(false);
     if (CMainInterface* main = GetMainInterface())
         main->EnableForModal(false);
     platform::EnableWindow(front_.anchor_window, false);
-    platform::EnableWindow(GetHWND(), false);
+    HoldInput(GetHWND());
 }
 
 void CPlayerWndChildWnd::EnableAfterModal()
 {
-    is_under_dialog_ = false;
-    EnableChildWindows(true);
-    if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)
-        Start();
     if (CMainInterface* main = GetMainInterface())
         main->EnableForModal(true);
-    platform::EnableWindow(GetHWND(), true);
+    ReleaseInput(GetHWND());
+    if (!platform::IsWindowEnabled(GetHWND()))
+        return; // another dialog is still open
+    EnableChildWindows(true);
     platform::EnableWindow(front_.anchor_window, true);
+    if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)
+        Start();
     if (platform::IsWindowVisible(GetHWND()))
-        platform::SetActiveWindow(GetHWND());
-    if (const TrialEnd end = std::exchange(trial_end_after_dialog_, TRIAL_END_NONE); end != TRIAL_END_NONE)
-        ShowTryWatchEndWindow(end);
+        platform::SetFocus(GetHWND());
 }
 
 // ---- The side bar
@@ -254,7 +252,7 @@ void CPlayerWndChildWnd::ShowSidebar(bool show)
     ShowSidebarArea(show);
     SetDisplayMode(show ? DISPLAY_MODE_NORMAL : DISPLAY_MODE_NO_SIDEBAR);
     if (cover)
-        cover->SetSidebarHidden(is_sidebar_hidden_);
+        cover->SetSidebarShown(is_sidebar_hidden_);
 }
 
 bool CPlayerWndChildWnd::IsSidebarHidden()
@@ -412,7 +410,10 @@ bool CPlayerWndChildWnd::OnKeyUp(int key)
         return true;
     if (key != VK_SPACE)
         return false;
-    CPlayerCtrlBox::TogglePlay();
+    if (play_state_ == PLAY_STATE_PLAYING)
+        Pause(PLAY_STATE_PAUSED);
+    else if (play_state_ != PLAY_STATE_PAUSED_FOR_VIP && play_state_ != PLAY_STATE_PAUSED_FOR_LOGIN)
+        Start();
     return true;
 }
 

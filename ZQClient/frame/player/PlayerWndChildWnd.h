@@ -74,7 +74,7 @@ protected:
 
     // ---- The end of a trial. Over the picture, in place of the cover, until the next play.
     enum TrialEnd { TRIAL_END_NONE = 0, TRIAL_END_VIP = 1, TRIAL_END_LOGIN = 2, TRIAL_END_CLOSE = 3 };
-    void ShowTryWatchEndWindow(TrialEnd kind);
+    void ShowTryWatchEndWindow(TrialEnd kind); // once the viewer can see it
     void HideTryWatchEndWindows();
     void RequestPlayEndDiscount();
 
@@ -89,6 +89,7 @@ private:
     bool CreateSimplifiedCoverWindow();
     void CreateSidebarWindow();
     CZimZimTryWatchEndWindow* TrialEndWindow(TrialEnd kind); // made when it is first needed
+    void CoverWithTrialEnd(TrialEnd kind);
     void EnableChildWindows(bool enable);
     void OnWindowPosChanged(const WINDOWPOS& position);
     bool OnKeyUp(int key);
@@ -97,6 +98,7 @@ private:
     void FollowDesktop();
     void OnPlayEndDiscountResponse(const std::string& answer);
     void OnFavorableVipGoodsResponse(const std::string& answer);
+    void ShowGiftTip();
 
     CPlayerSimplifiedCoverWindow* cover_ = nullptr;
     HWND cover_window_ = nullptr;
@@ -117,8 +119,7 @@ private:
     bool is_full_screen_ = false;
     int mode_before_full_screen_ = DISPLAY_MODE_NORMAL;
     TrialEnd pending_trial_end_ = TRIAL_END_NONE;
-    bool is_under_dialog_ = false;
-    TrialEnd trial_end_after_dialog_ = TRIAL_END_NONE;
+    nbase::WeakCallbackFlag trial_end_waits_;
     bool is_leaving_small_window_ = false;
     int mode_before_small_window_ = DISPLAY_MODE_NORMAL;
     bool was_shown_ = false;

@@ -2,6 +2,7 @@
 
 #include "ZQClient/frame/player/PlayerWndInternal.h"
 
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/window/Window.h"
 
@@ -47,8 +48,9 @@ void CPlayerWndInternal::SetGeometry(const Geometry& geometry)
     if (platform::IsZoomed(GetHWND()))
         SendMessage(WM_SYSCOMMAND, SC_RESTORE);
     const ui::UiRect place = geometry.place;
+    const UINT quietly = IsInFront(GetHWND()) ? 0 : SWP_NOACTIVATE; // the film may have ended by itself
     platform::SetWindowPos(GetHWND(), geometry.topmost ? HWND_TOPMOST : HWND_NOTOPMOST, place.left, place.top,
-                           place.GetWidth(), place.GetHeight(), SWP_SHOWWINDOW);
+                           place.GetWidth(), place.GetHeight(), SWP_SHOWWINDOW | quietly);
 }
 
 bool CPlayerWndInternal::EnterSmallWindow()

@@ -57,7 +57,7 @@ bool CPlayerWndInternal::InitWnd_InitControl()
 
 bool CPlayerWndInternal::InitWnd_InitListener()
 {
-    WhenAnnounced(*this, EVENT_ID_CLIENT_RESTARTING, [this] { KeepVolume(); });
+    WhenAnnounced(*this, EVENT_ID_CLIENT_RESTARTING, [this] { SavePreferences(); });
     return CPlayerWndBaseAndInit::InitWnd_InitListener();
 }
 
@@ -84,6 +84,8 @@ void CPlayerWndInternal::InitPlayerKernel()
 {
     CZQClientEnvManager& env = CZQClientEnvManager::GetInstance();
     const env::PlayerSettings settings = env.GetSettings().player;
+    preferred_definition_ = settings.quality;
+    preferred_speed_ = settings.play_speed < 0.5 || settings.play_speed > 2 ? 1.0f : float(settings.play_speed);
     preferred_volume_ = settings.volume < 0 || settings.volume > 100 ? 100 : settings.volume;
 
     InitEngine(front_, "player.");
@@ -99,6 +101,15 @@ void CPlayerWndInternal::InitEngine(PlayerSide& side, const std::string& log_nam
         LOG(INFO) << "CPlayerWndInternal::InitEngine init player kernel elapsed " << (NowInMs() - start) / 1000.0
                   << "seconds.";
     });
+}
+
+void CPlayerWndInternal::SavePreferences()
+{
+    env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
+    settings.player.volume = preferred_volume_;
+    settings.player.quality = preferred_definition_;
+    settings.player.play_speed = preferred_speed_;
+    CZQClientEnvManager::GetInstance().SaveSettings(settings);
 }
 
 // ---- The engine
@@ -138,22 +149,15 @@ void CPlayerWndInternal::DoInternalPlay(const EnginePlay& play)
     ++*front_.play_number;
     LOG(INFO) << "CPlayerWndInternal::DoInternalPlay [PLAY] play episode " << front_.record.episodeId
               << " prepare, PLAYER set player url=" << WithoutQuery(play.url);
-    AskEngine<bool>(
-        front_,
-        [play, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
-            engine.Play(play.url);
-            if (play.start_ms > 0)
-                engine.SetTime(play.start_ms);
-            engine.SetRate(play.rate);
-            engine.SetVolume(play.volume);
-            engine.SetUUID(uuid);
-            engine.SetMute(mute);
-            return engine.HasEngine();
-        },
-        [this](PlayerSide&, bool has_engine) {
-            if (!has_engine)
-                OnEngineIncomplete();
-        });
+    AskEngine(front_, [play, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
+        engine.Play(play.url);
+        if (play.start_ms > 0)
+            engine.SetTime(play.start_ms);
+        engine.SetRate(play.rate);
+        engine.SetVolume(play.volume);
+        engine.SetUUID(uuid);
+        engine.SetMute(mute);
+    });
     SetSpeed(play.rate, 1);
 }
 
@@ -168,7 +172,7 @@ void CPlayerWndInternal::StartPlayerKernel()
 void CPlayerWndInternal::PausePlayerKernel(int paused_state)
 {
     AskEngine(front_, [window = GetHWND(), paused_state](player::VLCPlayer& engine) {
-        if (engine.Pause() && paused_state != 0)
+        if (engine.Pause())
             platform::SendMessage(window, UWM_SET_PLAY_STATE, static_cast<WPARAM>(paused_state), -1);
     });
 }
@@ -199,16 +203,6 @@ void CPlayerWndInternal::AskVideoSize()
     AskEngine<SIZE>(
         front_, [](player::VLCPlayer& engine) { return engine.GetResolution(); },
         [](PlayerSide& side, SIZE size) { side.video_size = size; });
-}
-
-void CPlayerWndInternal::CheckPicture()
-{
-    AskEngine<bool>(
-        front_, [](player::VLCPlayer& engine) { return engine.LacksPicture(); },
-        [this](PlayerSide&, bool lacks_picture) {
-            if (lacks_picture)
-                OnEngineIncomplete();
-        });
 }
 
 // The engine may draw until it has stopped, so the window that it draws into goes last. What comes next gets a new one,
@@ -278,7 +272,6 @@ void CPlayerWndInternal::PauseBackPlayerKernel()
 void CPlayerWndInternal::InternalStopBack()
 {
     back_work_.Cancel();
-    back_.record = {};
     if (back_.anchor_window)
         StopSide(back_, RetireAnchor(back_));
 }
@@ -397,7 +390,7 @@ int CPlayerWndInternal::SetSubtitleOn(bool on)
 bool CPlayerWndInternal::StopAndQuit()
 {
     Stop(1);
-    KeepVolume();
+    SavePreferences();
     return true;
 }
 
@@ -410,7 +403,7 @@ void CPlayerWndInternal::OnCloseWnd()
 void CPlayerWndInternal::DoClosePlayer(bool)
 {
     Stop(0);
-    KeepVolume();
+    SavePreferences();
     if (platform::GetWindowExtendedStyle(GetHWND()) & WS_EX_TOPMOST) {
         platform::SetWindowPos(GetHWND(), HWND_NOTOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
         ShowMainFrameButton(true);
@@ -423,16 +416,17 @@ void CPlayerWndInternal::DoClosePlayer(bool)
 
 void CPlayerWndInternal::ResetPlayData()
 {
-    wish_ = {};
     drama_detail_ = {};
     front_.record = {};
     front_.definitions.clear();
     SetMediaTitle({});
 }
 
+// For a new request; what the viewer wished for stays.
 void CPlayerWndInternal::ResetPlayRecord()
 {
-    front_.record = {};
+    const PlayRecord old = std::exchange(front_.record, {});
+    front_.record.subtitleMode = old.subtitleMode == 2 ? 2 : 0;
 }
 
 void CPlayerWndInternal::SetMediaTitle(const std::wstring& title)

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
 
 // The engine, and the native window that it draws into. Whatever asks something of it returns at once and is
@@ -31,9 +30,8 @@ protected:
 
     virtual void DoClosePlayer(bool by_viewer);
     virtual void ResetPlayData();   // forgets what plays
-    virtual void ResetPlayRecord(); // for a new request
+    virtual void ResetPlayRecord(); // for a new request; the wishes of the viewer stay
     virtual bool IsChildWindowHandle(HWND window) const = 0;
-    virtual void OnEngineIncomplete() = 0;                 // there is none, or it lacks the plug-ins that a film needs
     virtual void SetMediaTitle(const std::wstring& title); // "" shows none
 
     // ---- The engine
@@ -45,7 +43,7 @@ protected:
     };
     void DoInternalPlay(const EnginePlay& play);
     void StartPlayerKernel();                 // becomes PLAY_STATE_PLAYING when it does
-    void PausePlayerKernel(int paused_state); // becomes that state when it does; 0: stays what it is
+    void PausePlayerKernel(int paused_state); // becomes that state when it does
     void SetPlayerKernelTime(int ms);
     void SetPlayerKernelVolume(int volume);
     void SetPlayerKernelRate(float rate);
@@ -62,7 +60,6 @@ protected:
     bool HasBackStream() const { return back_.anchor_window != nullptr; }
     nbase::WeakCallbackFlag back_work_; // what is done for the second stream; ends with it
     void AskVideoSize();                // into front_.video_size, soon
-    void CheckPicture();                // OnEngineIncomplete comes soon when nothing can show it
 
     static std::wstring SubtitleFile(const channel::SubTitleStruct& subtitle); // in the cache
     // The file must be there.
@@ -100,15 +97,9 @@ protected:
     void SendVideoPlay(bool at_end); // once for each play that showed a picture
     bool has_unreported_play_ = false;
 
-    // What the viewer chose once counts for each film that begins later.
-    template <class Value>
-    static void KeepForOtherFilms(Value env::PlayerSettings::*setting, const std::type_identity_t<Value>& value)
-    {
-        env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
-        settings.player.*setting = value;
-        CZQClientEnvManager::GetInstance().SaveSettings(settings);
-    }
-
+    // The viewer's wishes for every media
+    std::string preferred_definition_;
+    float preferred_speed_ = 1.0f;
     int preferred_volume_ = 100;
     bool is_muted_ = false;
     bool is_subtitle_on_ = true;
@@ -123,9 +114,9 @@ private:
     void InitEngine(PlayerSide& side, const std::string& log_name);
     bool CreateAnchor(PlayerSide& side);
     void ShowFrontAnchor();
-    void KeepVolume() { KeepForOtherFilms(&env::PlayerSettings::volume, preferred_volume_); }
     HWND RetireAnchor(PlayerSide& side); // the window, which goes when the engine has stopped
     void StopSide(const PlayerSide& side, HWND old_window);
+    void SavePreferences();
     // Runs on thread PLAYER, unless the engine plays something else by then.
     using EngineTask = std::function<void(player::VLCPlayer& engine)>;
     void AskEngine(const PlayerSide& side, EngineTask task);

@@ -13,6 +13,7 @@
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
@@ -50,11 +51,12 @@ CZimZimTryWatchEndWindow* CPlayerWndChildWnd::TrialEndWindow(TrialEnd kind)
 
 void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
 {
-    // It would lie over the dialog, and take the keys from a viewer who is typing there.
-    if (is_under_dialog_) {
-        trial_end_after_dialog_ = kind;
-        return;
-    }
+    trial_end_waits_.Cancel();
+    ShowOnceSeen(GetHWND(), trial_end_waits_.ToWeakCallback([this, kind] { CoverWithTrialEnd(kind); }));
+}
+
+void CPlayerWndChildWnd::CoverWithTrialEnd(TrialEnd kind)
+{
     if (is_full_screen_)
         ExitFullScreen();
     CZimZimTryWatchEndWindow* window = TrialEndWindow(kind);
@@ -64,12 +66,11 @@ void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
         window->ShowLoginEntry(!IsViewerSignedIn());
         RequestPlayEndDiscount();
     }
-    window->ShowReplay(!front_.record.url.empty());
     ClearFavorableVipGoods();
     StowCover(true);
     player_client2_->AttachCover(window->GetHWND());
     player_client2_->SetPos(player_client_->GetPos());
-    window->ShowWindow();
+    window->ShowWindow(true, IsInFront(GetHWND()));
     platform::SetWindowPos(window->GetHWND(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
     platform::EnableWindow(window->GetHWND(), true);
     if (IsSidebarHidden())
@@ -80,7 +81,7 @@ void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
 void CPlayerWndChildWnd::HideTryWatchEndWindows()
 {
     SetPendingTrialEnd(TRIAL_END_NONE);
-    trial_end_after_dialog_ = TRIAL_END_NONE;
+    trial_end_waits_.Cancel();
     bool was_shown = false;
     for (const TrialEndEntry& end : trial_ends_) {
         was_shown |= platform::IsWindowVisible(end.handle);
@@ -155,8 +156,14 @@ void CPlayerWndChildWnd::OnFavorableVipGoodsResponse(const std::string& answer)
     if (answer.empty())
         return;
     favorable_vip_goods_ = pay::vip_pay_parser::ParsePlayingBottomLeftExpriedVipDiscount(answer);
+    if (favorable_vip_goods_.marketGoodsId >= 1)
+        ShowOnceSeen(GetHWND(), favorable_request_.ToWeakCallback([this] { ShowGiftTip(); }));
+}
+
+void CPlayerWndChildWnd::ShowGiftTip()
+{
     CPlayerSimplifiedCoverWindow* cover = Cover();
-    if (favorable_vip_goods_.marketGoodsId < 1 || !cover || display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
+    if (!cover || display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
         return;
     cover->ShowVipGiftTip(favorable_vip_goods_);
     if (cover->IsVipTipVisible())
@@ -210,7 +217,7 @@ bool CPlayerWndChildWnd::BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& pa
 void CPlayerWndChildWnd::AfterPopVipPayWnd()
 {
     is_pay_window_open_ = false;
-    if (wish_.pause == PLAY_STATE_PAUSED_FOR_POPUP || wish_.pause == PLAY_STATE_PAUSED_FOR_VIP)
+    if (play_state_ == PLAY_STATE_PAUSED_FOR_POPUP || play_state_ == PLAY_STATE_PAUSED_FOR_VIP)
         Start();
     OnLoginStateChanged(IsViewerSignedIn());
 }

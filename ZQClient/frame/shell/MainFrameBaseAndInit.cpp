@@ -23,6 +23,7 @@
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/windows/ModalWindow.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/DesktopState.h"
@@ -581,28 +582,23 @@ bool CMainFrameBaseAndInit::EnableForModal(bool enable)
 
 void CMainFrameBaseAndInit::DisableForModal()
 {
-    platform::EnableWindow(GetHWND(), false);
+    HoldInput(GetHWND());
 }
 
 void CMainFrameBaseAndInit::EnableAfterModal()
 {
-    platform::EnableWindow(GetHWND(), true);
+    ReleaseInput(GetHWND());
     CPlayerInterface* player = GetPlayerInterface();
     if (player && platform::IsWindowVisible(player->GetHWND()))
-        platform::SetActiveWindow(player->GetHWND());
+        platform::SetFocus(player->GetHWND());
     else if (platform::IsWindowVisible(GetHWND()))
-        platform::SetActiveWindow(GetHWND());
+        platform::SetFocus(GetHWND());
 }
 
 bool CMainFrameBaseAndInit::IsPlayerWindowForeground() const
 {
     CPlayerInterface* player = GetPlayerInterface();
-    if (!player)
-        return false;
-    HWND window = platform::GetForegroundWindow();
-    while (window && window != player->GetHWND())
-        window = platform::GetParent(window);
-    return window != nullptr;
+    return player && IsInFront(player->GetHWND());
 }
 
 // ---- Attached pop-ups

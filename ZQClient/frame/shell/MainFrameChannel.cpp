@@ -25,6 +25,7 @@
 #include "ZQClient/ui/cards/SubscribeButtons.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
@@ -798,7 +799,7 @@ void CMainFrameChannel::ShowChannelNetDisconnectWnd()
     if (!platform::IsWindowVisible(GetHWND()))
         return;
     // It comes seconds after the click: the viewer may be typing in a dialog by now, or watching.
-    net_disconnect_window_->ShowWindow(true, platform::IsWindowEnabled(GetHWND()) && !IsPlayerWindowForeground());
+    net_disconnect_window_->ShowWindow(true, MayInterrupt(GetHWND()));
 }
 
 void CMainFrameChannel::HideChannelNetDisconnectWnd()

@@ -12,6 +12,7 @@
 #include "ZQClient/ui/windows/NothingWindow.h"
 #include "ZQClient/ui/windows/ObscureCover.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
@@ -36,7 +37,6 @@ CMainFramePopWnd::CMainFramePopWnd()
     news_ = std::make_unique<CHomeNews>(CHomeNews::Host{
         .queue = [this](auto show) { ShowOrQueuePopup(show, kNewsPriority, true); },
         .finish = [this] { FinishPopupSource(); },
-        .may_show = [this] { return IsShown() && !IsPlayerWindowForeground(); },
     });
 }
 
@@ -81,15 +81,6 @@ void CMainFramePopWnd::OnMainShown()
     news_->QueryNews();
 }
 
-// The player's window can bring this one back too.
-void CMainFramePopWnd::ShowNormal()
-{
-    const bool was_shown = IsShown();
-    CMainFrameBaseAndInit::ShowNormal();
-    if (!was_shown)
-        ShowNextPopup();
-}
-
 // ---- What may bring a pop-up
 
 void CMainFramePopWnd::ShowAndSaveNews()
@@ -117,10 +108,8 @@ void CMainFramePopWnd::HandleServerCode(const std::string& code)
 
 void CMainFramePopWnd::ShowOrQueuePopup(std::function<void()> show, int priority, bool exclusive)
 {
-    if (IsShown() && queue_.IsIdle()) {
-        show();
-        return;
-    }
+    if (queue_.IsIdle() && MayInterrupt(GetHWND()))
+        return show();
     queue_.Add(priority, {std::move(show), exclusive});
     FinishPopupSource();
 }
@@ -131,22 +120,19 @@ void CMainFramePopWnd::FinishPopupSource()
     ShowNextPopup();
 }
 
-// It leaves the queue only at the moment when it shows: until then a cover may go up, or the window go to the tray.
+// It leaves the queue only at the moment when it shows: until then a more important one may come.
 void CMainFramePopWnd::ShowNextPopup()
 {
-    RunLater(0ms, [this] {
-        is_popup_due_ = HasLoadingToast();
-        const auto next = IsShown() ? queue_.TakeNext() : std::nullopt;
+    const auto show = [this] {
+        const auto next = queue_.TakeNext();
         if (!next)
             return;
         ShowNextPopup(); // in case that this one raises no cover
         next->show();
-    });
-}
-
-bool CMainFramePopWnd::IsShown()
-{
-    return platform::IsWindowVisible(GetHWND());
+    };
+    next_popup_.Cancel();
+    if (!queue_.IsEmpty())
+        RunLater(0ms, [this, wait = next_popup_.ToWeakCallback(show)] { ShowUninvited(GetHWND(), wait); });
 }
 
 // ---- The cover
@@ -236,9 +222,7 @@ bool CMainFramePopWnd::ShowLoadingToast(bool show, std::function<void()> on_clos
         return true;
     }
     const bool is_under_dialog = queue_.IsCovered(); // which keeps the keyboard
-    // Without the main window it would stand alone on the desktop, and it would bring that window before a film.
-    if (!show || !IsShown() || platform::IsIconic(GetHWND()) || IsPlayerWindowForeground() ||
-        !ShowObscureCoverWindow(false))
+    if (!show || !IsInFront(GetHWND()) || !ShowObscureCoverWindow(false))
         return false;
     const HWND owner = GetObscureCoverHwnd();
     loading_toast_ = new CLoadingToastWindow(true, L"STRID_LOADING", std::move(on_close));
@@ -281,8 +265,6 @@ void CMainFramePopWnd::CloseLoadingToast()
     loading_toast_ = nullptr;
     loading_toast_window_ = nullptr;
     HideObscureCoverWindow();
-    if (std::exchange(is_popup_due_, false))
-        ShowNextPopup();
 }
 
 void CMainFramePopWnd::HideLoadingToastAndShowTipToast(const std::wstring& text_id)

@@ -17,7 +17,6 @@ public:
     CMainFramePopWnd();
     ~CMainFramePopWnd() override;
 
-    void ShowNormal() override;
     void ClosePopupWindow() override;
     int DoModalWithObscureCover(CModalWindowImplBase* window) override;
     void OnServerCode(const std::string& code) override;
@@ -55,7 +54,6 @@ private:
     void SchedulePopupChecks();
     void HandleServerCode(const std::string& code);
     void ShowNextPopup();
-    bool IsShown();
     bool CreateCover();
     bool HasLoadingToast() const;
     void OnLoadingToastClosed();
@@ -67,5 +65,5 @@ private:
     HWND popup_window_ = nullptr;     // shown by DoModalWithObscureCover
     CLoadingToastWindow* loading_toast_ = nullptr;
     HWND loading_toast_window_ = nullptr; // the toast exists while this is a window
-    bool is_popup_due_ = false;           // its turn came under the loading toast, whose cover brings none by itself
+    nbase::WeakCallbackFlag next_popup_;  // waits until the viewer is at this window
 };

@@ -20,7 +20,8 @@ public:
     // ---- The pop-ups. Smaller numbers come first, equal ones in their order.
     void Add(int priority, Popup popup);
     std::optional<Popup> TakeNext(); // none while something has to be waited for
-    bool IsIdle() const { return !MustWait() && popups_.empty(); }
+    bool IsEmpty() const { return popups_.empty(); }
+    bool IsIdle() const { return !MustWait() && IsEmpty(); }
     void Clear(); // nothing follows a cover any more
 
     // ---- The cover. It nests.

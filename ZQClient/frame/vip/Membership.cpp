@@ -15,6 +15,7 @@
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/vip/OpenPurchase.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"
@@ -82,8 +83,10 @@ void CMembership::OnViewerChanged(const ViewerChange& change)
 {
     UpdateButton();
     // Signed out or renewed: the banner is wrong from now on.
-    if (change.now.userVipInfo.status != kExpired)
+    if (change.now.userVipInfo.status != kExpired) {
+        banner_waits_.Cancel();
         platform::PostMessage(std::exchange(banner_, nullptr), WM_CLOSE, 0, 0);
+    }
     if (change.IsOtherViewer() && change.now.userId)
         ShowVIPExpiredContinueTipWnd(change.now);
 }
@@ -125,7 +128,7 @@ void CMembership::ShowVIPExpiredContinueTipWnd(const login::UserInfo& user)
                              CZQClientEnvManager::GetInstance().GetServerTimestamp() / 1000);
     login->SetVipRechargeContinueInfo(record);
     if (reminder == ExpiryReminder::Banner) {
-        ShowBanner();
+        ShowOnceSeen(GetMainInterface()->GetHWND(), banner_waits_.ToWeakCallback([this] { ShowBanner(); }));
     } else if (reminder == ExpiryReminder::PopUp) {
         shell_.begin_popup_source();
         GetMainInterface()->ShowOrQueuePopup(ToWeakCallback([this] { ShowVIPExpiredContinueBigWnd(); }),
@@ -158,10 +161,7 @@ void CMembership::ShowBanner()
                                 return PlaceBanner(position, offset);
                             }));
     }
-    OnMainWindowShown(platform::IsWindowVisible(main));
-    // The viewer may have signed in for a window that is still open.
-    if (const HWND cover = GetMainInterface()->GetObscureCoverHwnd(); platform::IsWindowVisible(cover))
-        platform::SetWindowPos(banner_, cover, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    OnMainWindowShown(true);
     ReportReminder(kExpiryBanner);
 }
 

@@ -51,5 +51,6 @@ private:
     ui::Button* button_ = nullptr;
     CVipRechargeTipWindow* card_ = nullptr; // lives as long as the main window
     HWND banner_ = nullptr;
+    nbase::WeakCallbackFlag banner_waits_;
     std::uint64_t last_user_ = 0; // who signed in last, also after signing out
 };

@@ -2,7 +2,6 @@
 
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
-#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/TimerQueue.h"
 
 namespace {
@@ -20,12 +19,7 @@ void CVipDialog::InitWindow()
 void CVipDialog::ShowToast(const std::wstring& text_id, const std::wstring& text, int milliseconds)
 {
     platform::DestroyWindow(toast_);
-    auto* toast = new CToastWindow(text_id, text, milliseconds);
-    if (!CreateWindowLogged(*toast, GetHWND(), L"ZQClientToastWindow", kPopupStyle, "CVipDialog::ShowToast"))
-        return;
-    toast_ = toast->GetHWND();
-    toast->CenterOnParent(nullptr);
-    toast->ShowWindow(true, false);
+    toast_ = CToastWindow::Show(GetHWND(), text_id, text, milliseconds);
     RaiseToast();
 }
 

@@ -175,7 +175,7 @@ void CZimZimVIPPayWindow::SendRefreshRequest(bool keep_selection)
     reload_.Cancel();
     // Under a pop-up it happens unseen: a toast must not cover a code that is being read.
     if (!reloading_ && platform::IsWindowEnabled(GetHWND()))
-        reloading_ = std::make_unique<CLoadingCover>(GetHWND());
+        reloading_ = std::make_unique<CLoadingCover>(GetHWND(), [this] { reloading_.reset(); }); // it goes on unseen
     RaiseToast(); // what has become of a payment matters more
     vip::RequestStock(reload_.ToWeakCallback([this, keep_selection](vip::Stock stock) {
         SetGoodsAndPayments(std::move(stock), keep_selection, shop_.GetDiscount(), {-1, ""});

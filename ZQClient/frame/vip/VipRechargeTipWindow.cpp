@@ -56,7 +56,7 @@ void CVipRechargeTipWindow::OnGoVipClicked()
 {
     Hide();
     if (CPlayerInterface* player = GetPlayerInterface()) {
-        player->Pause(PLAY_STATE_PAUSED);
+        player->Pause(PLAY_STATE_PAUSED_FOR_POPUP);
         if (player->IsFullScreen())
             player->ExitFullScreen();
     }
@@ -68,5 +68,9 @@ void CVipRechargeTipWindow::OnGoVipClicked()
     click.buttonName = "VEMO VIP";
     main->GetCurrentPageInfo(page_id, click.sourcePage);
     click.sourceChannel = pingback::JoinSource(page_id, click.sourcePage);
-    OpenPurchase(click);
+    OpenPurchase(click, {}, [] {
+        CPlayerInterface* player = GetPlayerInterface();
+        if (player && player->GetPlayState() == PLAY_STATE_PAUSED_FOR_POPUP)
+            player->Start();
+    });
 }

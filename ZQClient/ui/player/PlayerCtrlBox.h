@@ -29,12 +29,11 @@ public:
 
     // What a click on the picture and the space key do too.
     static void TogglePlay();
-    static bool CanPause(); // the film runs, or will once it has loaded
     static void ToggleFullScreen();
 
 private:
     void ListenToPlayer();
-    void ShowPlayState();
+    void ShowPlayState(int state);
     void ShowSpeed(float speed);
     void ShowDanmuSwitch();
     void ShowDefinition();

@@ -17,7 +17,7 @@ CDialogWindow::~CDialogWindow() = default;
 bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
 {
     on_result_ = std::move(on_result);
-    cover_ = std::make_unique<CWindowCover>(over, options.dims, options.show_next_on_hide);
+    cover_ = std::make_unique<CWindowCover>(over, options.dims, options.show_next_on_hide, options.modal_parent);
     if (!*cover_) {
         CancelLater();
         nbase::PostTaskToThread(uthread::UI, [this] { delete this; }); // no last message will do that
@@ -31,11 +31,6 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
         return false;
 
     cover_->SetWindow(GetHWND());
-    if ((modal_parent_ = options.modal_parent)) {
-        // Not the child that it may name: the player replaces that of its picture with each episode.
-        modal_parent_window_ = platform::GetTopLevel(modal_parent_->GetParentHWND());
-        modal_parent_->DisableForModal();
-    }
     for (const wchar_t* button : {L"close", L"close_btn", L"wnd_close"}) {
         if (ui::Control* control = FindControl(button))
             WhenClicked(*control, [this] { OnCloseWish(); });
@@ -85,8 +80,6 @@ void CDialogWindow::CancelLater()
 void CDialogWindow::GiveInputBack()
 {
     below_.Stop();
-    if (platform::IsWindow(std::exchange(modal_parent_window_, nullptr)))
-        modal_parent_->EnableAfterModal();
     if (cover_)
         cover_->GiveInputBack();
 }

@@ -22,11 +22,10 @@ public:
     using OnResult = std::function<void(int result)>;
 
     struct Options {
-        std::wstring name;             // of the native window; else its class's
-        bool dims = true;              // false where the caller has dimmed the window already
-        bool show_next_on_hide = true; // whether the next pop-up that waits may follow
-        // Disabled and enabled with the window below, as long as its own window exists.
-        CModalParentWindow* modal_parent = nullptr;
+        std::wstring name;                          // of the native window; else its class's
+        bool dims = true;                           // false where the caller has dimmed the window already
+        bool show_next_on_hide = true;              // whether the next pop-up that waits may follow
+        CModalParentWindow* modal_parent = nullptr; // disabled and enabled with the window below
     };
 
     CDialogWindow();
@@ -63,8 +62,6 @@ private:
     HWND covered_ = nullptr;
     CPlaceWatcher below_;
     OnResult on_result_;
-    CModalParentWindow* modal_parent_ = nullptr;
-    HWND modal_parent_window_ = nullptr;
     bool has_ended_ = false;
 };
 

@@ -1,6 +1,8 @@
 #include "ZQClient/ui/windows/LoadingToastWindow.h"
 
+#include "ZQClient/ui/windows/NothingWindow.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Button.h"
 
@@ -28,9 +30,11 @@ void CLoadingToastWindow::InitWindow()
     tip->SetFadeVisible(!text_id_.empty());
 }
 
+// Who closes one that can't be closed closes the window that waits.
 HWND CLoadingToastWindow::GetCloseParent(HWND window) const
 {
-    return closable_ ? WindowImplBaseSysCmdCloseThis::GetCloseParent(window) : WindowImplBase::GetCloseParent(window);
+    const bool is_passed = window == GetHWND() || dynamic_cast<CNothingWindow*>(WindowFromHandle(window));
+    return !closable_ && is_passed ? platform::GetParent(window) : nullptr;
 }
 
 LRESULT CLoadingToastWindow::OnKeyDown(UINT, WPARAM key, LPARAM, bool& handled)

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "ZQClient/core/ModalParentWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
 namespace {
@@ -55,7 +56,7 @@ int CModalWindow::ShowModal(CModalParentWindow* parent)
     if (parent)
         parent->DisableForModal();
     else
-        platform::EnableWindow(platform::GetParent(GetHWND()), false);
+        HoldInput(platform::GetParent(GetHWND()));
     platform::ShowWindow(GetHWND(), SW_SHOWNORMAL);
     return 0;
 }
@@ -66,7 +67,7 @@ int CModalWindow::EndModal()
     if (modal_parent_)
         modal_parent_->EnableAfterModal();
     else
-        platform::EnableWindow(platform::GetParent(GetHWND()), true);
+        ReleaseInput(platform::GetParent(GetHWND()));
     return 0;
 }
 
@@ -88,11 +89,11 @@ int CModalWindow::DoModal(HWND parent)
 {
     if (!parent)
         parent = platform::GetParent(GetHWND());
-    platform::EnableWindow(parent, false);
+    HoldInput(parent);
     platform::ShowWindow(GetHWND(), SW_SHOW);
     platform::ReleaseCapture();
     const int result = RunUntilClosed(GetHWND());
-    platform::EnableWindow(parent, true);
+    ReleaseInput(parent);
     platform::SetFocus(parent);
     return result;
 }

@@ -37,6 +37,7 @@ void CNothingWindow::LieOver(HWND window)
     if (ui::Control* veil = FindControl(L"veil"); veil && covered && kind_ != MainCover)
         TakeShape(*veil, *covered);
     below_.Watch(window, [place] { place(SWP_NOZORDER); });
+    platform::EnableWindow(GetHWND(), false); // a click goes to what lies above, and leaves that its keys
     place(SWP_SHOWWINDOW);
     Paint();
 }

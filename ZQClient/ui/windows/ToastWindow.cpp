@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
@@ -23,17 +24,22 @@ CToastWindow::CToastWindow(std::wstring text_id, std::wstring text, int duration
         duration_ = duration;
 }
 
-void CToastWindow::Show(HWND owner, const std::wstring& text_id, const std::wstring& text, int duration, HWND over)
+HWND CToastWindow::Show(HWND owner, const std::wstring& text_id, const std::wstring& text, int duration, HWND over)
 {
-    Show(new CToastWindow(text_id, text, duration), owner, over);
+    return Show(new CToastWindow(text_id, text, duration), owner, over);
 }
 
-void CToastWindow::Show(CToastWindow* toast, HWND owner, HWND over)
+HWND CToastWindow::Show(CToastWindow* toast, HWND owner, HWND over)
 {
+    if (!IsOnScreen(owner)) {
+        delete toast;
+        return nullptr;
+    }
     if (!CreateWindowLogged(*toast, owner, L"ZQClientToastWindow", kPopupStyle, "CToastWindow::Show"))
-        return;
+        return nullptr;
     toast->CenterOnParent(over);
-    toast->ShowWindow();
+    toast->ShowWindow(true, false);
+    return toast->GetHWND();
 }
 
 void CToastWindow::CenterOnParent(HWND target)

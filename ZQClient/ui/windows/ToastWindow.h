@@ -10,10 +10,11 @@ public:
     // The text itself wins over the language id. A duration above 0 replaces the two seconds.
     CToastWindow(std::wstring text_id, std::wstring text, int duration = -1);
 
-    // Creates and shows a toast over the middle of its owner, or of another window.
-    static void Show(HWND owner, const std::wstring& text_id, const std::wstring& text = {}, int duration = -1,
+    // Creates and shows a toast over the middle of its owner, or of another window. It leaves the keys where they are.
+    // None, and no toast, while its owner can't be seen: the words would be stale by then.
+    static HWND Show(HWND owner, const std::wstring& text_id, const std::wstring& text = {}, int duration = -1,
                      HWND over = nullptr);
-    static void Show(CToastWindow* toast, HWND owner, HWND over = nullptr);
+    static HWND Show(CToastWindow* toast, HWND owner, HWND over = nullptr);
 
     void CenterOnParent(HWND target); // its owner when there is none
 

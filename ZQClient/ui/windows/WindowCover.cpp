@@ -1,20 +1,15 @@
 #include "ZQClient/ui/windows/WindowCover.h"
 
-#include <set>
 #include <utility>
 
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/ModalParentWindow.h"
 #include "ZQClient/ui/windows/NothingWindow.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
-namespace {
-
-std::multiset<HWND> held_windows; // once for each cover that keeps the input from it
-
-} // namespace
-
-CWindowCover::CWindowCover(HWND window, bool dims, bool show_next_on_hide) : focus_before_(platform::GetFocus())
+CWindowCover::CWindowCover(HWND window, bool dims, bool show_next_on_hide, CModalParentWindow* modal_parent)
+    : focus_before_(platform::GetFocus()), modal_parent_(modal_parent)
 {
     CMainInterface* main = GetMainInterface();
     const HWND main_window = main ? main->GetHWND() : nullptr;
@@ -36,9 +31,10 @@ CWindowCover::CWindowCover(HWND window, bool dims, bool show_next_on_hide) : foc
         cover->LieOver(covered_);
         owner_ = own_cover_ = cover->GetHWND();
     }
-    held_windows.insert(covered_);
     holds_input_ = true;
-    platform::EnableWindow(covered_, false);
+    HoldInput(covered_);
+    if (modal_parent_)
+        modal_parent_->DisableForModal();
 }
 
 CWindowCover::~CWindowCover()
@@ -61,12 +57,14 @@ void CWindowCover::GiveInputBack()
 {
     if (!std::exchange(holds_input_, false))
         return;
-    held_windows.erase(held_windows.find(covered_));
-    const bool is_free = !held_windows.contains(covered_);
-    if (is_free)
-        platform::EnableWindow(covered_, true);
+    ReleaseInput(covered_);
+    if (modal_parent_ && platform::IsWindow(covered_))
+        modal_parent_->EnableAfterModal();
+    const HWND front = platform::GetForegroundWindow();
+    if (front && GetFamilyHead(front) != GetFamilyHead(covered_))
+        return; // the viewer has gone to another window meanwhile
     if (BelongsTo(focus_before_, covered_) && platform::IsWindowVisible(focus_before_))
         platform::SetFocus(focus_before_);
-    else if (is_free && platform::IsWindowVisible(covered_))
+    else if (platform::IsWindowVisible(covered_))
         platform::SetFocus(covered_);
 }

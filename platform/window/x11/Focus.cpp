@@ -228,9 +228,10 @@ void LeaveFocusOf(const Record& record)
 {
     const HWND window = record->handle;
     if (active == window) {
-        const Record owner = Find(record->owner);
-        const bool takes_over =
-            owner && owner->Has(WS_VISIBLE) && !owner->Has(WS_MINIMIZE | WS_DISABLED) && !owner->destroying;
+        Record owner = Find(record->owner);
+        while (owner && owner->Has(WS_DISABLED)) // what dims a window takes no keys
+            owner = Find(owner->owner);
+        const bool takes_over = owner && owner->Has(WS_VISIBLE) && !owner->Has(WS_MINIMIZE) && !owner->destroying;
         Activate(takes_over ? owner->handle : nullptr, WA_ACTIVE);
         if (takes_over && in_front && record->managed)
             AskForKeys(active);

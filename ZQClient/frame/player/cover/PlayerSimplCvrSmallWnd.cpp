@@ -30,6 +30,12 @@ void CPlayerSimplCvrSmallWnd::UpdateMode()
     ShowStartOrPause();
 }
 
+void CPlayerSimplCvrSmallWnd::OnPlayStateChanged(int state)
+{
+    is_playing_ = state == PLAY_STATE_PLAYING;
+    ShowStartOrPause();
+}
+
 void CPlayerSimplCvrSmallWnd::ShowExitSmallWindow(bool show)
 {
     has_trial_ended_ = show;
@@ -41,8 +47,7 @@ void CPlayerSimplCvrSmallWnd::ShowExitSmallWindow(bool show)
 
 void CPlayerSimplCvrSmallWnd::ShowStartOrPause()
 {
-    const bool can_pause = CPlayerCtrlBox::CanPause();
-    start_->SetVisible(!has_trial_ended_ && !can_pause);
-    pause_->SetVisible(!has_trial_ended_ && can_pause);
+    start_->SetVisible(!has_trial_ended_ && !is_playing_);
+    pause_->SetVisible(!has_trial_ended_ && is_playing_);
     exit_->SetVisible(has_trial_ended_);
 }

@@ -50,7 +50,8 @@ void CPlayerSimplCvrWndPlayCtrl::AttachHandlers()
         if (CPlayerInterface* player = GetPlayerInterface())
             player->ClearFavorableVipGoods();
     });
-    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this] { OnPlayStateChanged(); });
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED,
+                  [this](void* state) { OnPlayStateChanged(static_cast<int>(CEventBus::Number(state))); });
 }
 
 void CPlayerSimplCvrWndPlayCtrl::UpdateMode()

@@ -85,8 +85,11 @@ TEST_CASE("A viewer registers, signs out and signs in again by keyboard; that la
         CheckLogsKeep(secrets, "CLoginWindow::OnLoginResponse response 00000");
         client.Kill();
     }
-    // A service that stumbles over the stored token signs nobody out.
-    viewer.service.Spoil(R"({"path": "/auth/pc/refreshToken", "times": 1, "code": "B0001"})");
+    // A service that stumbles at the start signs nobody out, and leaves no empty window.
+    viewer.service.Spoil(R"([{"path": "/auth/pc/refreshToken", "times": 1, "code": "B0001"},
+                             {"path": "/home/pc/navigationBar", "times": 1, "status": 502, "body": "<html>"},
+                             {"path": "/auth/pc/userInfo", "times": 1, "part": 0},
+                             {"path": "/auth/pc/userInfo", "times": 1, "code": "B0001"}])");
     Client client;
     WaitForFirstPage(viewer);
     REQUIRE(GetsSignedIn(viewer));
@@ -118,12 +121,20 @@ TEST_CASE("The code on the screen signs in, also after it has expired; one click
     CHECK(viewer.reader.Find("tip_nick_name").Text() == "Tor Aske");
     CheckLogsKeep({address.substr(address.find('=') + 1), token, LastViewer().token}, "login use token response 00000");
 
-    // Refused, only the password is left to type. A code signs in as the phone's owner.
+    // Without an answer the click can be repeated. Refused, only the password is left to type, the next time, too. A
+    // code signs in as the phone's owner.
     Use(viewer, "tip_logout");
-    viewer.service.Spoil(R"({"path": "/auth/pc/fastLogin", "times": 1, "code": "A0230"})");
+    viewer.service.Spoil(R"([{"path": "/auth/pc/fastLogin", "times": 1, "part": 0},
+                             {"path": "/auth/pc/fastLogin", "times": 1, "code": "A0230"}])");
+    Use(viewer, "quick_login_login_btn");
+    REQUIRE(viewer.service.WaitForRequest("/auth/pc/fastLogin", 2));
     Use(viewer, "quick_login_login_btn");
     CHECK(Says(viewer, "phone_num_edit", "41555027"));
     CHECK_FALSE(viewer.reader.Find("back_quick_login", 0));
+    viewer.screen.Key("Escape");
+    REQUIRE(Goes(viewer, "login_btn"));
+    Use(viewer, "main_login_btn");
+    TypeInto(viewer, "phone_num_edit", "41555027", "Tab");
     TypeInto(viewer, "password_edit", "ropes777", "Return");
     CHECK(GetsSignedIn(viewer));
 }

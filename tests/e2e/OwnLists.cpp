@@ -1,3 +1,5 @@
+#include <thread>
+
 #include "tests/e2e/AccountSteps.h"
 #include "tests/e2e/Films.h"
 #include "tests/e2e/SignIn.h"
@@ -116,6 +118,19 @@ TEST_CASE("Favourites come page by page, and a page that fails leaves the others
             return count == 70;
         },
         60000));
+
+    // With a film the service is asked who watches, unless it was just asked, and last what that viewer follows. It is
+    // nobody new.
+    std::this_thread::sleep_for(std::chrono::seconds(10));
+    constexpr const char* last_question = "/user/behavior/pc/history/getBingeWatching";
+    const int lists = viewer.service.CountRequests(kFindFavourites);
+    const int questions = viewer.service.CountRequests(last_question);
+    viewer.screen.Wheel({place.left + 40, place.top + 40}, -100);
+    const int bottom = platform::GetWindowRect(viewer.MainWindow()).bottom;
+    REQUIRE(WaitUntil([&] { return Cards(viewer, kFavourites).at(69).Place().bottom < bottom; }));
+    ClickCard(viewer, kFavourites, 69);
+    CHECK(viewer.service.WaitForRequest(last_question, questions + 1, 60000));
+    CHECK(viewer.service.CountRequests(kFindFavourites) == lists);
 }
 
 TEST_CASE("Reminders are taken back and deleted; nothing of a viewer shows for the next one")

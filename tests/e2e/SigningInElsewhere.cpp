@@ -43,6 +43,21 @@ TEST_CASE("The end of a trial asks to sign in over the player, which takes input
     CHECK(Goes(viewer, "login_btn"));
     CHECK(Goes(viewer, "login_min"));
     CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, 11))); // a member watches on
+
+    // A sign-in that the service has ended takes no film away.
+    viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "times": 1, "code": "A0230"})");
+    int episode = 1;
+    REQUIRE(WaitUntil(
+        [&] {
+            episode = 3 - episode;
+            for (desktop::Element button : viewer.reader.FindNow("selector_episode_list").Children())
+                if (button.Text() == std::to_string(episode))
+                    button.Press();
+            return bool(viewer.reader.Find("password_edit", 5000));
+        },
+        60000));
+    SignInByKeyboard(viewer, "tor@example.org", "ropes777");
+    CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, episode)));
 }
 
 TEST_CASE("Signing in over the purchase window gives that the keyboard back")

@@ -72,6 +72,8 @@ Judgement Judge(const AnswerRules& rules, const std::string& answer, const ReadJ
 
 Worth WorthOf(const std::string& answer, const char* success)
 {
+    if (answer == "invalidate") // the main window handles it
+        return Worth::Refused;
     const Judgement judgement =
         Judge({.parser = "data::WorthOf", .success = success, .exception = nullptr, .needs_message = false}, answer);
     if (judgement.good)

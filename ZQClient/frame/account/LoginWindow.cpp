@@ -6,11 +6,13 @@
 #include <random>
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/search/SearchStruct.h"
 #include "ZQClient/frame/account/RegisterWindow.h"
@@ -54,7 +56,7 @@ std::pair<std::string, std::string> SplitPhoneAccount(const std::string& account
 
 } // namespace
 
-CLoginWindow::CLoginWindow() = default;
+CLoginWindow::CLoginWindow(std::wstring reason_id) : reason_id_(std::move(reason_id)) {}
 CLoginWindow::~CLoginWindow() = default;
 
 bool CLoginWindow::ShowFor(HWND asking, OnResult on_result)
@@ -132,7 +134,12 @@ void CLoginWindow::Listen()
     };
     listen(EVENT_ID_REGISTER_LOGIN_SUCCEEDED,
            [this](void* answer) { OnRegisterLoginSucceeded(*static_cast<const std::string*>(answer)); });
-    listen(EVENT_ID_USER_INFO_UPDATED, [this](void*) { OnUserInfoFailed(); });
+    listen(EVENT_ID_USER_INFO_UPDATED, [this](void*) {
+        if (GetLoginInterface()->IsUserInfoUnreachable())
+            SayNoConnection();
+        else
+            OnUserInfoFailed();
+    });
     listen(EVENT_ID_LOGIN_SUCCEEDED, [this](void*) {
         HideCoverWnd();
         End(Accepted);
@@ -149,6 +156,8 @@ void CLoginWindow::OnOpened()
         ShowQuickLoginPage();
     else
         ShowPasswordPage();
+    if (!reason_id_.empty())
+        Complain(nullptr, reason_id_);
 }
 
 void CLoginWindow::ReportPageView()
@@ -227,8 +236,12 @@ void CLoginWindow::OnQuickLoginBtnClicked()
 
 void CLoginWindow::OnQuickLoginResponse(const std::string& answer)
 {
-    if (!login::JudgeFormAnswer("CLoginWindow::OnQuickLoginResponse login use token", answer).good)
+    if (!login::JudgeFormAnswer("CLoginWindow::OnQuickLoginResponse login use token", answer).good) {
+        if (data::WorthOf(answer) == data::Worth::Missing)
+            return SayNoConnection();
+        CLocalData::GetInstance().ResetUserToken(last_user_.userId, {}); // it is not offered again
         return GiveUpQuickLogin();
+    }
     Announce(
         {last_user_.userId, s2ws(last_user_.name), last_user_.headImgUrl, last_user_.token, last_user_.accountType});
 }
@@ -426,14 +439,17 @@ void CLoginWindow::ShowCoverWnd()
         return;
     loading_cover_ = std::make_unique<CLoadingCover>(GetHWND(), nullptr, L"");
     // The request goes on, and its answer still counts.
-    const auto give_input_back = [this] {
-        HideCoverWnd();
-        if (quick_login_page_->IsVisible())
-            CToastWindow::Show(GetHWND(), L"STRID_NETWORK_FAILED");
-        else
-            Complain(nullptr, L"STRID_NETWORK_FAILED");
-    };
-    ui::TimerQueue::Instance()->AddTimer(loading_timeout_.GetWeakFlag(), give_input_back, kLongestWait);
+    ui::TimerQueue::Instance()->AddTimer(
+        loading_timeout_.GetWeakFlag(), [this] { SayNoConnection(); }, kLongestWait);
+}
+
+void CLoginWindow::SayNoConnection()
+{
+    HideCoverWnd();
+    if (quick_login_page_->IsVisible())
+        CToastWindow::Show(GetHWND(), L"STRID_NETWORK_FAILED");
+    else
+        Complain(nullptr, L"STRID_NETWORK_FAILED");
 }
 
 void CLoginWindow::HideCoverWnd()

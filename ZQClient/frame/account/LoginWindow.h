@@ -17,7 +17,8 @@ class CLoadingCover;
 // found out whose it is.
 class CLoginWindow : public CAccountFormWindow {
 public:
-    CLoginWindow();
+    // The reason says why the viewer has to sign in; none when they asked for it.
+    explicit CLoginWindow(std::wstring reason_id = {});
     ~CLoginWindow() override;
 
     // Over the dialog or the player that the asking window belongs to, or else over the main window.
@@ -66,9 +67,11 @@ private:
     void SignInWith(const std::string& answer, int account_type, const char* login_type);
     void Announce(login::LoginInfo info);
     void OnUserInfoFailed();
-    void ShowCoverWnd(); // with the loading toast, for ten seconds at most
+    void SayNoConnection(); // the viewer may try again as before
+    void ShowCoverWnd();    // with the loading toast, for ten seconds at most
     void HideCoverWnd();
 
+    const std::wstring reason_id_;
     bool is_built_ = false;
     ui::TabBox* main_tab_ = nullptr;
     ui::Control* quick_login_page_ = nullptr;

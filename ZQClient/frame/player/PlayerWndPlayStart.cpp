@@ -281,7 +281,7 @@ void CPlayerWndPlayStart::GiveToEngine()
         {.url = front_.record.url, .start_ms = start_ms_, .rate = front_.record.rate, .volume = preferred_volume_});
     SetPlayState(PLAY_STATE_STARTING);
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAY_STARTED, 0);
-    if (CLoginInterface* login = GetLoginInterface(); login && login->IsLoggedIn())
+    if (CLoginInterface* login = GetLoginInterface())
         login->RefreshUserInfo(false, 10000);
 }
 

@@ -10,6 +10,7 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/account/LoginTipWindow.h"
 #include "ZQClient/frame/account/LoginWindow.h"
@@ -21,6 +22,7 @@
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/pingback/PostLog.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "utility/FileSystem.h"
@@ -40,7 +42,25 @@ constexpr int kHalfHoursUntilRefresh = 24;
 constexpr auto kLongestSignOut = 3s;
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
 constexpr auto kBeforeNextTry = 200ms;
+constexpr auto kBeforeLaterTry = 11s; // when the viewer of the last run is still unknown
+constexpr int kPatience = 10'000;
+constexpr int kLoginPatience = 9000; // less than the login window has
 constexpr int kHeadSize = 200;
+
+// Plays on what the player shows now; none when it shows nothing.
+std::function<void()> GetWayBackToFilm()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player || !platform::IsWindowVisible(player->GetHWND()))
+        return nullptr;
+    return [film = player->GetPlayInfo().record, at = player->GetTime()] {
+        CPlayerInterface* player = GetPlayerInterface();
+        if (player && film.isOnline)
+            player->PlayEpisode(film.dramaId, film.category, film.episodeId, film.uuid, film.source, at, 0, {});
+        else if (player)
+            player->PlayUrl(film.title, film.url, film.source);
+    };
+}
 
 void SendLoginSucceeded()
 {
@@ -150,17 +170,13 @@ bool CMainFrameLoginAndVip::InitWnd()
 
 void CMainFrameLoginAndVip::InitWnd_NeedNet()
 {
-    const std::string token = WithViewer([this](Viewer& viewer) {
-        account_type_ = viewer.stored.accountType;
-        return viewer.stored_token = viewer.stored.token;
-    });
-    if (token.empty()) {
+    if (WithViewer([](Viewer& viewer) { return viewer.stored_token = viewer.stored.token; }).empty()) {
         LOG(WARNING) << "CMainFrameLoginAndVip::InitWnd_NeedNet empty user info was loaded.";
         WithViewer([](Viewer& viewer) { viewer.stored = {}; });
         SendColdStart();
     } else {
         LOG(INFO) << "CMainFrameLoginAndVip::InitWnd_NeedNet load user token";
-        RequestAutoLoginUserInfo(token);
+        RefreshUserInfo(true, kPatience);
     }
     CMainFramePopWnd::InitWnd_NeedNet();
 }
@@ -205,60 +221,47 @@ void CMainFrameLoginAndVip::RefreshUserInfo(bool force, int retry_window_ms)
         return;
     // A sign-in that could not be restored for want of an answer is restored now.
     const std::string token = IsLoggedIn() ? GetToken() : GetStoredToken();
-    if (token.empty())
+    if (token.empty() || sign_out_.HasUsed())
         return;
-    if (retry_window_ == 0)
-        retry_window_ = retry_window_ms;
     last_refresh_ = now;
-    if (IsLoggedIn())
-        account_type_ = GetUserInfo().accountType;
-    RequestAutoLoginUserInfo(token);
     validate_vip_ticks_ = 0;
+    LOG(INFO) << "CMainFrameLoginAndVip::RequestAutoLoginUserInfo start auto login.";
+    RequestUserInfo(token, now + retry_window_ms,
+                    [this, token](const std::string& answer) { OnAutoLoginUserInfoResponse(token, answer); });
 }
 
-void CMainFrameLoginAndVip::RequestAutoLoginUserInfo(const std::string& token)
+void CMainFrameLoginAndVip::RequestUserInfo(const std::string& token, std::uint64_t until,
+                                            std::function<void(const std::string& answer)> then)
 {
-    LOG(INFO) << "CMainFrameLoginAndVip::RequestAutoLoginUserInfo start auto login.";
+    question_.Cancel();
+    const auto ask_again = question_.ToWeakCallback([=, this] { RequestUserInfo(token, until, then); });
     CDataCenter::GetInstance().RequestUserInfo(
-        token, ToWeakCallback([this](const std::string& asked_token, const std::string& answer) {
-            // Whoever has signed in or out meanwhile is not changed by it.
-            if (platform::IsWindow(GetHWND()) && (asked_token == GetToken() || asked_token == GetStoredToken()))
-                OnAutoLoginUserInfoResponse(asked_token, answer);
+        token, question_.ToWeakCallback([=, this](const std::string&, const std::string& answer) {
+            const bool is_missing = data::WorthOf(answer) == data::Worth::Missing;
+            if (is_missing && GetTickCountInMS() < until)
+                return nbase::PostDelayedTaskToThread(uthread::UI, ask_again, kBeforeNextTry);
+            SetUserInfoReachable(!is_missing);
+            then(answer);
         }));
 }
 
 void CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer)
 {
-    LOG(INFO) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login response:"
-              << (answer.empty() ? "empty" : "present");
-    if (answer.empty()) {
-        const std::uint64_t now = GetTickCountInMS();
-        if (retry_window_ > 0 && first_empty_answer_ == 0)
-            first_empty_answer_ = now;
-        if (retry_window_ > 0 && now - first_empty_answer_ < static_cast<std::uint64_t>(retry_window_)) {
-            RunLater(kBeforeNextTry, [this, token] { RequestAutoLoginUserInfo(token); });
-            return;
-        }
-        SetUserInfoReachable(false);
+    if (const login::UserInfo user = login::login_parser::ParsePersonalInfo(answer); user.userId)
+        return TakeUser(token, user, IsLoggedIn() ? GetUserInfo().accountType : GetSavedUserInfo().accountType);
+    SendColdStart();
+    if (!login::check_token::IsTokenInvalid(answer)) { // a passing fault signs nobody out, or in
         LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info empty, maybe "
                       "network is invalid.";
+        if (is_user_info_unreachable_ && !IsLoggedIn())
+            RunLater(kBeforeLaterTry, [this] { RefreshUserInfo(false, 0); });
         return;
     }
-
-    SetUserInfoReachable(true);
-    const login::UserInfo user = login::login_parser::ParsePersonalInfo(answer);
-    if (user.userId == 0) {
-        SendColdStart();
-        if (!login::check_token::IsTokenInvalid(answer)) // a passing fault signs nobody out
-            return;
-        LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info indicates expired.";
-        if (IsLoggedIn())
-            OnLogoutResponse({}, false, false);
-        else
-            SetNobody();
-        return;
-    }
-    TakeUser(token, user, account_type_);
+    LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info indicates expired.";
+    if (IsLoggedIn())
+        OnSignInEnded();
+    else
+        SetNobody();
 }
 
 void CMainFrameLoginAndVip::TakeUser(const std::string& token, login::UserInfo user, int account_type)
@@ -273,6 +276,7 @@ void CMainFrameLoginAndVip::TakeUser(const std::string& token, login::UserInfo u
 
 void CMainFrameLoginAndVip::SetNobody()
 {
+    question_.Cancel();
     last_login_ = {};
     WithViewer([](Viewer& viewer) { viewer.stored_token.clear(); });
     SetViewer({}, {});
@@ -293,10 +297,6 @@ void CMainFrameLoginAndVip::SetViewer(const std::string& token, const login::Use
 void CMainFrameLoginAndVip::SetUserInfoReachable(bool reachable)
 {
     is_user_info_unreachable_ = !reachable;
-    if (reachable) {
-        first_empty_answer_ = 0;
-        retry_window_ = 0;
-    }
     CEventBus::Instance().NotifyNumber(EVENT_ID_USER_INFO_UNREACHABLE, !reachable);
 }
 
@@ -306,18 +306,29 @@ bool CMainFrameLoginAndVip::Login(HWND parent, CModalParentWindow* owner)
 {
     HideLoginTipWindow();
     if (IsLoggedIn()) {
-        RefreshUserInfo(true, 10000);
+        RefreshUserInfo(true, kPatience);
         return ShowChannelPage(PERSONAL_PAGE_ID);
     }
     if (platform::IsWindowVisible(login_window_)) // with what was typed
         return platform::SetForegroundWindow(login_window_), true;
+    return OpenLoginWindow(!parent && owner ? owner->GetParentHWND() : parent, {}, nullptr);
+}
+
+bool CMainFrameLoginAndVip::OpenLoginWindow(HWND over, const std::wstring& reason_id, std::function<void()> then)
+{
     CloseLoginWindow();
-    auto* window = new CLoginWindow;
-    const CDialogWindow::OnResult on_closed = ToWeakCallback([this](int result) {
-        if (result != CDialogWindow::Accepted)
+    auto* window = new CLoginWindow(reason_id);
+    const CDialogWindow::OnResult on_closed = ToWeakCallback([this, then](int result) {
+        if (result != CDialogWindow::Accepted) {
             uninstaller_cancel_vip_ = false;
+            // Whoever has given up is not signed in a moment later.
+            if (!std::exchange(last_login_, {}).token.empty())
+                question_.Cancel();
+        }
+        if (then)
+            then();
     });
-    if (!window->ShowFor(!parent && owner ? owner->GetParentHWND() : parent, on_closed))
+    if (!window->ShowFor(over, on_closed))
         return false;
     login_window_ = window->GetHWND();
     return true;
@@ -346,16 +357,12 @@ void CMainFrameLoginAndVip::OnLoginWindowSucceeded(const login::LoginInfo& info)
     last_login_ = info;
     // A late answer for the token of the last run must not bring that viewer back.
     WithViewer([](Viewer& viewer) { viewer.stored_token.clear(); });
-    CDataCenter::GetInstance().RequestUserInfo(
-        info.token, ToWeakCallback([this](const std::string& token, const std::string& answer) {
-            if (platform::IsWindow(GetHWND()) && token == last_login_.token)
-                OnUserInfoResponse(token, answer);
-        }));
+    RequestUserInfo(info.token, GetTickCountInMS() + kLoginPatience,
+                    [this](const std::string& answer) { OnUserInfoResponse(answer); });
 }
 
-void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& token, const std::string& answer)
+void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& answer)
 {
-    SetUserInfoReachable(!answer.empty());
     const login::UserInfo user = login::login_parser::ParsePersonalInfo(answer);
     if (user.userId == 0) {
         LOG(ERROR) << "CMainFrameLoginAndVip::OnUserInfoResponse get user info "
@@ -367,7 +374,7 @@ void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& token, const s
     vip_recharge_ = {};
     vip_discount_ = {};
     CLocalData::GetInstance().QueryUserInfo(user.userId, vip_recharge_, vip_discount_);
-    TakeUser(token, user, last_login_.accountType);
+    TakeUser(last_login_.token, user, last_login_.accountType);
     SendLoginSucceeded();
 }
 
@@ -414,16 +421,18 @@ void CMainFrameLoginAndVip::SaveUserInfo()
 void CMainFrameLoginAndVip::Logout(bool skip_token_save, bool reopen_login)
 {
     LOG(INFO) << "CMainFrameLoginAndVip::Logout logout called.";
-    if (!IsLoggedIn())
+    if (!IsLoggedIn() || sign_out_.HasUsed())
         return;
+    question_.Cancel();
     // While the service still takes its last position.
     if (CPlayerInterface* player = GetPlayerInterface())
         player->ClosePlayer();
-    const CDataCenter::AnswerCallback sign_out =
-        ToWeakCallback([=, this, token = GetToken()](const std::string& answer) {
-            if (platform::IsWindow(GetHWND()) && token == GetToken())
-                OnLogoutResponse(answer, skip_token_save, reopen_login);
+    const std::function<void(const std::string&)> sign_out =
+        sign_out_.ToWeakCallback([=, this](const std::string& answer) {
+            CloseLoadingToast();
+            OnLogoutResponse(answer, skip_token_save, reopen_login);
         });
+    ShowLoadingToast(true, [sign_out] { sign_out({}); });
     CDataCenter::GetInstance().RequestFastLogout(GetToken(), sign_out);
     RunLater(kLongestSignOut, [sign_out] { sign_out({}); }); // who leaves the computer can't wait for a slow service
 }
@@ -432,6 +441,7 @@ void CMainFrameLoginAndVip::Logout(bool skip_token_save, bool reopen_login)
 void CMainFrameLoginAndVip::OnLogoutResponse(const std::string& answer, bool skip_token_save, bool reopen_login)
 {
     LOG(INFO) << "CMainFrameLoginAndVip::OnLogoutResponse logout result:" << (answer.empty() ? "empty" : "present");
+    sign_out_.Cancel(); // or a late answer would sign out whoever comes next
     login::UserInfo user = GetUserInfo();
     if (!skip_token_save) // for the quick sign-in
         CLocalData::GetInstance().ResetUserToken(user.userId, login::login_parser::ParseLogoutInfo(answer));
@@ -443,6 +453,21 @@ void CMainFrameLoginAndVip::OnLogoutResponse(const std::string& answer, bool ski
     CEventBus::Instance().Notify(EVENT_ID_LOGOUT, &user);
     if (reopen_login)
         Login(nullptr, nullptr);
+}
+
+// The film that goes with it comes back once the viewer has signed in again, or has chosen not to.
+void CMainFrameLoginAndVip::OnSignInEnded()
+{
+    const std::function<void()> watch_on = GetWayBackToFilm();
+    OnLogoutResponse({}, false, false);
+    const std::function<void()> ask = ToWeakCallback([this, watch_on] {
+        if (!IsLoggedIn() && !IsLoginWindowVisible())
+            OpenLoginWindow(nullptr, L"STRID_SIGN_IN_ENDED", watch_on);
+    });
+    if (!watch_on)
+        return ShowUninvited(GetHWND(), ask);
+    ShowNormal();
+    ask();
 }
 
 bool CMainFrameLoginAndVip::OnLogoutSucceed()
@@ -599,8 +624,8 @@ bool CMainFrameLoginAndVip::OnTimer(std::uintptr_t timer)
     if (timer != TIMER_ID_VALIDATE_VIP)
         return CMainFramePopWnd::OnTimer(timer);
     LOG(INFO) << "CMainFrameLoginAndVip::OnTimer On TIMER_ID_VALIDATE_VIP.";
-    if (++validate_vip_ticks_ >= kHalfHoursUntilRefresh)
-        RefreshUserInfo(false, 10000);
+    if (++validate_vip_ticks_ >= kHalfHoursUntilRefresh && !IsPlayerWindowForeground()) // it may end a film
+        RefreshUserInfo(false, kPatience);
     return true;
 }
 

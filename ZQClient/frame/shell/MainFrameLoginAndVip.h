@@ -77,12 +77,17 @@ private:
 
     void LoadUserInfo(StartStep::Then then);
     void OnTokenRefreshed(const std::string& answer);
-    void RequestAutoLoginUserInfo(const std::string& token);
+    // Asks whose token it is, and again until that time while nothing good comes. A later question takes its place.
+    void RequestUserInfo(const std::string& token, std::uint64_t until,
+                         std::function<void(const std::string& answer)> then);
     void OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer);
     void OnLoginWindowSucceeded(const login::LoginInfo& info);
-    void OnUserInfoResponse(const std::string& token, const std::string& answer);
+    void OnUserInfoResponse(const std::string& answer);
     void OnLogoutResponse(const std::string& answer, bool skip_token_save, bool reopen_login);
+    // The last step runs when it has closed, whatever the viewer did.
+    bool OpenLoginWindow(HWND over, const std::wstring& reason_id, std::function<void()> then);
     void CloseLoginWindow();
+    void OnSignInEnded();
     void OnUninstallerCancelVIPResponse(const std::string& answer);
     void SetUserInfoReachable(bool reachable);
     void TakeUser(const std::string& token, login::UserInfo user, int account_type); // as the service has told
@@ -102,17 +107,16 @@ private:
 
     std::mutex viewer_mutex_;
     Viewer viewer_;
-    login::LoginInfo last_login_; // what the login window gave
-    int account_type_ = -1;
+    login::LoginInfo last_login_;                 // what the login window gave
     login::VipRechargeContinueInfo vip_recharge_; // both are kept for each user
     login::VipLocalDiscountInfoStruct vip_discount_;
     std::unique_ptr<CMembership> membership_;
 
     bool cold_start_sent_ = false;
 
-    std::uint64_t last_refresh_ = 0;       // ticks; 0: never
-    std::uint64_t first_empty_answer_ = 0; // ticks; 0: none since the last answer
-    int retry_window_ = 0;                 // for so many milliseconds the question is repeated
+    std::uint64_t last_refresh_ = 0; // ticks; 0: never
+    nbase::WeakCallbackFlag question_;
+    nbase::WeakCallbackFlag sign_out_; // while it is under way
     bool is_user_info_unreachable_ = false;
 
     ui::Button* main_login_btn_ = nullptr; // may be missing

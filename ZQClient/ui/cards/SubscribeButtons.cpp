@@ -19,8 +19,10 @@ void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, 
 void CSubscribeButtons::Show(const CardContent& content, bool is_subscribed)
 {
     content_ = content;
-    if (subscribe_)
-        ShowState(is_subscribed);
+    if (!subscribe_)
+        return;
+    EnableButtons(true);
+    ShowState(is_subscribed);
 }
 
 bool CSubscribeButtons::OnClick(bool subscribe)
@@ -39,6 +41,7 @@ bool CSubscribeButtons::OnClick(bool subscribe)
         token, std::to_string(content_.id), content_.category, subscribe,
         ToWeakCallback(
             [this, id = content_.id, subscribe](const std::string& answer) { OnAnswer(answer, id, subscribe); }));
+    EnableButtons(false); // the click was taken
     if (on_asked_)
         on_asked_();
     return true;
@@ -47,15 +50,23 @@ bool CSubscribeButtons::OnClick(bool subscribe)
 void CSubscribeButtons::OnAnswer(const std::string& answer, std::uint64_t content_id, bool subscribe)
 {
     static const data::AnswerRules rules{.parser = "CSubscribeButtons::OnAnswer", .not_json = "subsribe drama failed."};
+    if (content_id == content_.id) // the card may have got another title meanwhile
+        EnableButtons(true);
     if (!data::Judge(rules, answer).good) {
         if (ui::Window* window = subscribe_->GetWindow())
             CToastWindow::Show(window->GetHWND(), L"STRID_LOGIN_ERROR_STH_FAILED");
         return;
     }
-    if (content_id == content_.id) // the card may have got another title meanwhile
+    if (content_id == content_.id)
         ShowState(subscribe);
     if (ui::Window* window = subscribe_->GetWindow())
         window->PostMessage(UWM_SIDEBAR_SUBSCRIBE_TOAST, subscribe ? 1 : 2);
+}
+
+void CSubscribeButtons::EnableButtons(bool enabled)
+{
+    for (ui::Button* button : {subscribe_, un_subscribe_})
+        button->SetEnabled(enabled);
 }
 
 void CSubscribeButtons::ShowState(bool is_subscribed)

@@ -21,6 +21,7 @@ public:
 private:
     bool OnClick(bool subscribe);
     void OnAnswer(const std::string& answer, std::uint64_t content_id, bool subscribe);
+    void EnableButtons(bool enabled);
     void ShowState(bool is_subscribed);
 
     ui::Button* subscribe_ = nullptr;

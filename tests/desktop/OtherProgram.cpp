@@ -146,6 +146,11 @@ std::vector<unsigned long> OtherProgram::Read(unsigned long window, const char* 
     return numbers;
 }
 
+void OtherProgram::Minimize(HWND window)
+{
+    Ask(window, "WM_CHANGE_STATE", {IconicState});
+}
+
 std::vector<HWND> OtherProgram::ManagedWindows() const
 {
     std::vector<HWND> windows;

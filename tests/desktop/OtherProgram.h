@@ -30,6 +30,7 @@ public:
     void Resize(HWND window, SIZE size);
     void SetFullScreen(HWND window, bool full_screen);
     void SetMaximized(HWND window, bool maximized);
+    void Minimize(HWND window);
 
     std::vector<HWND> ManagedWindows() const;
     HWND ActiveWindow() const;

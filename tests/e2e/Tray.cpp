@@ -9,8 +9,9 @@ TEST_CASE("Without a tray the client ends with its last window")
 {
     e2e::Viewer viewer;
     viewer.tray.reset();
-    SUBCASE("the main window")
+    SUBCASE("the main window, where there is one that takes no icon of ours")
     {
+        viewer.tray.emplace(desktop::Tray::Mood::RefusesIcons);
         e2e::Client client;
         REQUIRE(viewer.MainWindow(60000));
         REQUIRE(viewer.Click("main_close_btn"));
@@ -31,6 +32,38 @@ TEST_CASE("Without a tray the client ends with its last window")
     }
 }
 
+TEST_CASE("The tray's icon brings the window back as it was, and a tray that shows the menu by itself can quit the client")
+{
+    e2e::Viewer viewer;
+    desktop::OtherProgram desk;
+    e2e::Client client;
+    const HWND main = viewer.MainWindow(60000);
+    REQUIRE(main);
+    const auto is_maximised = [&] { return desk.HasState(main, "_NET_WM_STATE_MAXIMIZED_VERT"); };
+    const auto comes_back = [&] {
+        viewer.tray->Click();
+        return e2e::WaitUntil([&] { return platform::IsWindowVisible(main); }, 20000);
+    };
+    REQUIRE(viewer.Click("maxbtn"));
+    REQUIRE(e2e::WaitUntil(is_maximised, 20000));
+    REQUIRE(viewer.Click("main_close_btn"));
+    REQUIRE(viewer.WaitUntilHidden(20000));
+    REQUIRE(e2e::WaitUntil([&] { return viewer.tray->HasIcon(); }, 20000));
+    REQUIRE(comes_back());
+    CHECK(e2e::WaitUntil(is_maximised, 20000));
+
+    REQUIRE(viewer.Click("restorebtn"));
+    REQUIRE(e2e::WaitUntil([&] { return !is_maximised(); }, 20000));
+    desk.Minimize(main);
+    REQUIRE(e2e::WaitUntil([&] { return !platform::IsWindowVisible(main); }, 20000));
+    REQUIRE(comes_back());
+    CHECK_FALSE(e2e::WaitUntil(is_maximised, 1000));
+
+    CHECK(viewer.tray->ReadMenu() == std::vector<std::string>{"Quit Vemo"});
+    viewer.tray->Choose(0);
+    CHECK(client.WaitForEnd(30000) == 0);
+}
+
 TEST_CASE("The menu of a tray in a top panel opens below it, and its Exit ends the client")
 {
     e2e::Viewer viewer;
@@ -42,7 +75,6 @@ TEST_CASE("The menu of a tray in a top panel opens below it, and its Exit ends t
     REQUIRE(viewer.WaitUntilHidden(20000));
     REQUIRE(e2e::WaitUntil([&] { return viewer.tray->HasIcon(); }, 20000));
 
-    // It stays for a second only, unless the mouse is in it by then.
     HWND menu = nullptr;
     const auto is_up = [&] {
         return platform::IsWindowVisible(menu = platform::FindWindow(L"ZQClientTrayMenuUI", {}));
@@ -51,6 +83,7 @@ TEST_CASE("The menu of a tray in a top panel opens below it, and its Exit ends t
     viewer.tray->RightClick();
     REQUIRE(e2e::WaitUntil(is_up, 20000));
     const RECT place = platform::GetWindowRect(menu);
+    CHECK_FALSE(e2e::WaitUntil([&] { return !is_up(); }, 1500)); // the mouse rests on the icon
     viewer.screen.MoveMouse({(place.left + place.right) / 2, (place.top + place.bottom) / 2});
     CHECK(place.top >= 32);
     CHECK(place.right <= 1920);

@@ -190,24 +190,19 @@ const Step kSteps[] = {
          CHECK(Soon([&] { return e.Control("small_window_close") && e.ShowsFilm(); }));
          e.Click("small_window_restore");
      }},
-    {"a move by the window manager, and one by the caption", true,
+    {"a move by the window manager, and drags by title and edge", true,
      [](Evening& e) {
          const RECT from = e.normal;
          e.desk.Move(e.player, {from.left + 70, from.top + 40});
          e.CheckWholeAt({from.left + 70, from.top + 40, from.right + 70, from.bottom + 40});
-         const POINT grip{from.left + 700, from.top + 60};
-         e.viewer.screen.MoveMouse(grip);
-         e.viewer.screen.Press();
-         int tremble = 0;
-         CHECK(Soon([&] {
-             e.viewer.screen.MoveMouse({grip.x - 70 + ++tremble % 2, grip.y - 40});
-             return std::abs(e.Place().left - from.left) <= 1;
-         }));
-         e.viewer.screen.Release();
-         CHECK(Soon([&] {
-             e.desk.Move(e.player, {from.left, from.top});
-             return Text(e.Place()) == Text(from);
-         }));
+         // As a hand does it: between press and release there are the mouse's own moves and nothing else.
+         const POINT title{from.left + 700, from.top + 60};
+         e.viewer.screen.Drag(title, {title.x - 70, title.y - 40});
+         e.RequireAt(from);
+         const POINT edge{from.left + 1, Middle(from).y};
+         e.viewer.screen.Drag(edge, {edge.x - 50, edge.y});
+         e.RequireAt({from.left - 50, from.top, from.right, from.bottom});
+         e.viewer.screen.Drag({edge.x - 50, edge.y}, edge);
      }},
     {"a seek into what has not been played", false,
      [](Evening& e) {

@@ -19,6 +19,15 @@ void ReportWindow::InitWindow()
     close->AttachClick([this](ui::EventArgs*) { return Close(), true; });
 }
 
+LRESULT ReportWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message == WM_KEYDOWN && wParam == VK_ESCAPE)
+        return Close(), 0;
+    if (message == kComeForward)
+        platform::SetForegroundWindow(GetHWND());
+    return WindowImplBase::HandleMessage(message, wParam, lParam);
+}
+
 void ReportWindow::OnFinalMessage(HWND window)
 {
     platform::PostQuitMessage(0);

@@ -5,14 +5,18 @@
 // Says what has happened and where the files about it lie. The program ends with it.
 class ReportWindow : public ui::WindowImplBase {
 public:
+    static constexpr wchar_t kClassName[] = L"ZQClientReportUI";
+    static constexpr UINT kComeForward = WM_APP + 100; // from another process: the viewer has asked for it again
+
     ReportWindow(bool crashed, std::wstring place) : crashed_(crashed), place_(std::move(place)) {}
 
     std::wstring GetSkinFolder() const override { return L"report"; }
     std::wstring GetSkinFile() const override { return L"ReportUI.xml"; }
-    std::wstring GetWindowClassName() const override { return L"ZQClientReportUI"; }
+    std::wstring GetWindowClassName() const override { return kClassName; }
 
 protected:
     void InitWindow() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     void OnFinalMessage(HWND window) override;
 
 private:

@@ -3,7 +3,9 @@
 #include <filesystem>
 #include <iostream>
 
+#include "ZQClient/core/NamedLock.h"
 #include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/ipc/IPCMessage.h"
 #include "platform/nbase/Thread.h"
 #include "platform/window/Window.h"
 #include "report/ReportWindow.h"
@@ -54,7 +56,9 @@ protected:
         ui::UiResources::Startup(FileSystem::GetCurrentProcessDirectory() + L"resources/", {}, false, L"themes/default",
                                  L"lang/" + language);
         ui::UiResources::SetUIAutomationEnabled(true);
-        if (!window_->Create(nullptr, L"Vemo", WS_POPUP, 0)) {
+        platform::AllowForeignMessages(ReportWindow::kComeForward, ReportWindow::kComeForward);
+        const HWND client = platform::FindWindow(ipc::kMainWindowClass, ipc::kMainWindowTitle); // it lies over that
+        if (!window_->Create(platform::IsWindowVisible(client) ? client : nullptr, L"Vemo", WS_POPUP, 0)) {
             QuitNow();
             return;
         }
@@ -85,6 +89,11 @@ int main(int count, char** arguments)
 
     if (!platform::OpenDisplay())
         return 0;
+    CNamedLock only_one;
+    if (!crashed && !only_one.Take("VemoFeedback")) {
+        platform::PostMessage(platform::FindWindow(ReportWindow::kClassName, {}), ReportWindow::kComeForward, 0, 0);
+        return 0;
+    }
     CZQClientEnvManager::GetInstance().load_settings();
     CZQClientEnvManager::GetInstance().ChooseLanguage();
     ReportThread(new ReportWindow(crashed, s2ws(dump.empty() ? logs : dump))).RunOnCurrentThread();

@@ -9,6 +9,7 @@
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
@@ -129,21 +130,23 @@ void BaseCollectCheckBox::OnUncollectResponse(const std::string& answer, const s
 void BaseCollectCheckBox::OnChanged(bool changed, bool collected, const wchar_t* toast)
 {
     SetEnabled(true);
-    if (!changed)
-        return;
-    ShowState(collected);
+    if (changed)
+        ShowState(collected);
     if (GetWindow() && platform::IsWindow(GetWindow()->GetHWND()))
-        CToastWindow::Show(GetWindow()->GetHWND(), toast);
-    AfterCollectChanged(collected);
+        CToastWindow::Show(GetWindow()->GetHWND(), changed ? toast : L"STRID_LOGIN_ERROR_STH_FAILED");
+    if (changed)
+        AfterCollectChanged(collected);
 }
 
 void BaseCollectCheckBox::OnIsCollectedResponse(const std::string& answer, const std::string& content_id)
 {
     if (content_id != content_id_)
         return;
-    const bool collected = channel::collect_parser::IsCollected(answer);
     SetEnabled(true);
     SetVisible(true);
+    if (data::WorthOf(answer) != data::Worth::Good)
+        return;
+    const bool collected = channel::collect_parser::IsCollected(answer);
     ShowState(collected);
     AfterCollectChanged(collected);
 }

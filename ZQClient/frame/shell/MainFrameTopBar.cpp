@@ -75,8 +75,13 @@ LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lPar
     // In a narrow window the search box needs the room of the language's name.
     constexpr int kNarrow = 1120;
     constexpr int kIconOnly = 36;
-    if (message == WM_SIZE && main_language_btn_)
-        main_language_btn_->SetFixedWidth((lParam & 0xFFFF) < kNarrow ? kIconOnly : ui::kAuto);
+    constexpr int kSmallest = 960; // a tiling window manager goes below it
+    if (message == WM_SIZE && wParam != SIZE_MINIMIZED && main_language_btn_) {
+        const int width = LOWORD(static_cast<std::uintptr_t>(lParam));
+        main_language_btn_->SetFixedWidth(width < kNarrow ? kIconOnly : ui::kAuto);
+        for (ui::Control* button : {main_feedback_btn_, download_app_btn_})
+            button->SetVisible(width >= kSmallest);
+    }
     if (search_ && search_->HandleMessage(message, wParam))
         return 0;
     return CMainFrameChannel::HandleMessage(message, wParam, lParam);

@@ -43,6 +43,7 @@ TEST_CASE("A code adds its days, and a wrong one says why not")
 
     viewer.screen.Key("Control+a");
     viewer.screen.Type(L"VEMO-30-GIFT");
+    Spoil(viewer, "/user/pc/vipcode/submitVipCode", R"("times": 1, "part": 0)"); // the days come without the answer
     REQUIRE(ClickWhenFree(viewer, "redeem_btn"));
     CHECK(Says(viewer, "toast_tip", "Days of VIP added: 30"));
     CHECK(Says(viewer, "vip_time", "20"));
@@ -57,8 +58,19 @@ TEST_CASE("A subscription is paid, and ends when the service has agreed and only
     Client client;
     AskForPurchase(viewer);
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));
-    PayByCode(viewer);
-    viewer.screen.Key("Escape"); // without waiting for the client to learn it
+    REQUIRE(Comes(viewer, "qr_image"));
+    const std::string payment = viewer.ReadQrCode();
+    viewer.screen.Key("Escape");
+    REQUIRE(Goes(viewer, "qr_image"));
+    // Who pays now is not asked to pay again.
+    REQUIRE(viewer.OpenOnPhone(payment));
+    REQUIRE(WaitUntil(
+        [&] {
+            return viewer.Click("pay_btn") &&
+                   viewer.reader.Find("toast_tip", 1000).Text().find("Paid") != std::string::npos;
+        },
+        30000));
+    CHECK(viewer.service.CountRequests(kOrders) == 1);
     REQUIRE(Says(viewer, "vip_time", "20"));
     REQUIRE(viewer.service.WaitForRequest(kGoods, 2));
 
@@ -71,7 +83,7 @@ TEST_CASE("A subscription is paid, and ends when the service has agreed and only
     REQUIRE(Says(viewer, "billing_date", "Next payment on 20"));
 
     const auto stop = [&] { REQUIRE((ClickWhenFree(viewer, "cancel") && ClickWhenFree(viewer, "confirm"))); };
-    Spoil(viewer, cancel, R"("times": 1, "body": "{\"code\": \"B0001\", \"msg\": \"\"}")");
+    Spoil(viewer, cancel, R"("times": 1, "code": "B0001")");
     stop();
     REQUIRE(Says(viewer, "toast_tip", "No connection"));
     CHECK(viewer.reader.Find("billing_date"));

@@ -98,6 +98,7 @@ public:
     // A control that shows, by its name in the layout; a real mouse click on its middle.
     bool Click(const std::string& control);
     std::string ReadQrCode(); // on the screen; empty when none can be read in time
+    bool OpenOnPhone(const std::string& address);
     // As a phone does: reads the QR code on the screen and opens its address, with more of a query behind it.
     bool ScanQrCode(const std::string& more = {});
     // The client's main window; none while there is none that can be seen.

@@ -110,7 +110,8 @@ TEST_CASE("what became of an order and of a redeemed code")
     CHECK(IsVipPaySuccess(Answer("null")) == 0);
     CHECK(IsVipPaySuccess(Answer("1")) == 0);
     CHECK(IsVipPaySuccess(R"({"code":"A1","data":true})") == -1);
-    for (const char* lost : {"", "invalidate", "<html>Bad gateway</html>", R"({"code":"00000","da)", "{}"})
+    for (const char* lost : {"", "invalidate", "<html>Bad gateway</html>", R"({"code":"00000","da)", "{}",
+                             R"({"code":"B0001","msg":"Busy"})"})
         CHECK(IsVipPaySuccess(lost) == 0);
 
     const struct {

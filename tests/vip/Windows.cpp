@@ -5,6 +5,8 @@
 #include "ZQClient/frame/vip/VipOfferWindows.h"
 #include "ZQClient/frame/vip/VipPayQRWindow.h"
 #include "ZQClient/frame/vip/VipPayWindow.h"
+#include "ZQClient/frame/vip/VipSubscriptionMgrWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/cards/CardPage.h"
 #include "uikit/controls/Button.h"
 
@@ -138,6 +140,23 @@ TEST_CASE("When an offer ends the new price comes by itself, and the choice stay
         CHECK(purchase.Text(L"detail_payment_desc") == L"Transfer");
         CHECK(!purchase[L"pay_limit_countdown_box"].IsVisible());
         CHECK(platform::IsWindowEnabled(purchase.window->GetHWND()));
+    });
+}
+
+TEST_CASE("A subscription whose end was agreed to in a lost answer goes with the second try")
+{
+    CardPage::Run([](CardPage& page) {
+        page.service.Control("POST", "weather", R"({"path": "/order/h5/vip/user/subscribe_goods", "times": 1,
+                                                    "body": "{\"code\": \"00000\", \"msg\": \"\", \"data\": []}"})");
+        auto* window = new CZimZimVIPSubscriptionMgrWindow(std::vector{pay::SubscribedGoods{.signNo = "SVO1"}});
+        REQUIRE(window->Open(page.window->GetHWND()));
+        REQUIRE(window->FindControl(L"list")->IsVisible());
+        window->FindControl(L"cancel")->Activate();
+        const HWND question = platform::FindWindow(L"VIPSubscriptionMgrMsgBoxWindowClass", {});
+        ui::Window* box = WindowFromHandle(question);
+        REQUIRE(box);
+        box->FindControl(L"confirm")->Activate(); // the service knows no such subscription
+        CHECK(desktop::WaitUntil([&] { return window->FindControl(L"empty_box")->IsVisible(); }));
     });
 }
 

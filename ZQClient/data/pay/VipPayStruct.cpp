@@ -161,13 +161,12 @@ int IsVipPaySuccess(const std::string& answer)
     const AnswerRules rules{
         .parser = "pay::vip_pay_parser::IsVipPaySuccess", .wrong_code = nullptr, .needs_message = false};
     int state = 0;
-    const Judgement judgement = Judge(rules, answer, [&](const JsonValue& data) {
+    Judge(rules, answer, [&](const JsonValue& data) {
         if (data.is_bool())
             state = data.get_bool() ? 1 : -1;
         return true;
     });
-    const bool is_refused = !judgement.code.empty() && judgement.code != rules.success;
-    return is_refused ? -1 : state;
+    return WorthOf(answer) == Worth::Refused ? -1 : state;
 }
 
 VipDiscountGoods ParsePlayEndExpriedVipDiscount(const std::string& answer)

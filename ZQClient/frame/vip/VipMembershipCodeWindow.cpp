@@ -1,12 +1,23 @@
 #include "ZQClient/frame/vip/VipMembershipCodeWindow.h"
 
+#include <chrono>
+
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
+
+namespace {
+
+constexpr wchar_t kUsedBefore[] = L"STRID_VIP_REDEEM_ERR_2";
+
+} // namespace
 
 void CZimZimVIPMembershipCodeWindow::InitWindow()
 {
@@ -14,6 +25,7 @@ void CZimZimVIPMembershipCodeWindow::InitWindow()
         return;
     WhenClicked(GetRoot(), L"redeem_btn", [this] { OnRedeemClicked(); });
     When(*edit_, ui::EventType::Return, [this] { OnRedeemClicked(); });
+    WhenViewerChanges(*this, [this](const ViewerChange& change) { OnViewerChanged(change); });
 }
 
 void CZimZimVIPMembershipCodeWindow::OnOpened()
@@ -27,17 +39,29 @@ void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
     CLoginInterface* login = GetLoginInterface();
     if (!login)
         return;
+    has_asked_ = true;
     CDataCenter::GetInstance().RequestSubmitVipCode(
         login->GetToken(), {edit_->GetUTF8Text(), login->GetUserInfo().userId},
         [this, alive = GetWeakFlag()](const std::string& answer) {
             std::wstring refusal_id;
             const int days = pay::vip_pay_parser::IsSubmitVipSuccess(answer, refusal_id);
-            // The days are the viewer's also when they have not waited for the answer.
-            if (CLoginInterface* viewer = GetLoginInterface(); viewer && days > 0)
+            const bool is_lost = data::WorthOf(answer) == data::Worth::Missing;
+            if (is_lost)
+                refusal_id = L"STRID_NETWORK_FAILED";
+            // The days are the viewer's also when the answer is lost, or comes too late for this window.
+            const bool may_be_added = days > 0 || is_lost || refusal_id == kUsedBefore;
+            if (CLoginInterface* viewer = GetLoginInterface(); viewer && may_be_added)
                 viewer->RefreshUserInfo(true, 10000);
             if (!alive.expired())
                 OnSubmitVipCodeResponse(days, refusal_id);
         });
+}
+
+void CZimZimVIPMembershipCodeWindow::OnViewerChanged(const ViewerChange& change)
+{
+    const auto days = std::chrono::round<std::chrono::days>(vip::GetAddedTime(change));
+    if (has_asked_ && !HasEnded() && days.count() > 0)
+        OnSubmitVipCodeResponse(static_cast<int>(days.count()), {});
 }
 
 void CZimZimVIPMembershipCodeWindow::OnSubmitVipCodeResponse(int days, const std::wstring& refusal_id)

@@ -3,6 +3,7 @@
 #include "ZQClient/frame/vip/VipDialog.h"
 
 class CFieldBox;
+struct ViewerChange;
 namespace ui {
 class RichEdit;
 }
@@ -18,9 +19,11 @@ private:
     void InitWindow() override;
     void OnOpened() override;
     void OnRedeemClicked();
+    void OnViewerChanged(const ViewerChange& change); // tells of the days whose answer was lost
     void OnSubmitVipCodeResponse(int days, const std::wstring& refusal_id);
 
     CFieldBox* field_ = nullptr;
     ui::RichEdit* edit_ = nullptr;
+    bool has_asked_ = false;
     int days_ = 0;
 };

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/ServerConfig.h"
@@ -65,6 +66,10 @@ void CVipPayQRWindow::InitWindow()
     tip->SetFixedHeight(tip->GetNaturalSize(tip->GetFixedWidth()).cy + 4);
 
     platform::SetTimer(GetHWND(), TIMER_ID_VIP_PAY_STATUS_POLL, kTickMs);
+    WhenViewerChanges(*this, [this](const ViewerChange& change) {
+        if (vip::GetAddedTime(change).count() > 0)
+            End(Paid);
+    });
 }
 
 LRESULT CVipPayQRWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)

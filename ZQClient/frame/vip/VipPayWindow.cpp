@@ -3,12 +3,14 @@
 #include <glog/logging.h>
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/frame/vip/LatePayment.h"
 #include "ZQClient/frame/vip/VipMembershipCodeWindow.h"
 #include "ZQClient/frame/vip/VipOfferWindows.h"
 #include "ZQClient/frame/vip/VipPayQRWindow.h"
@@ -18,6 +20,8 @@
 #include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "utility/String.h"
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -107,10 +111,10 @@ void CZimZimVIPPayWindow::UpdateUserInfo()
 void CZimZimVIPPayWindow::OnViewerChanged(const ViewerChange& change)
 {
     UpdateUserInfo();
-    // Who has closed the code to pay before the service was asked has paid all the same.
-    const bool has_more_time =
-        !change.IsOtherViewer() && change.now.userVipInfo.expireTime > change.before.userVipInfo.expireTime;
-    has_paid_ = has_paid_ || has_more_time;
+    // A payment may arrive when its code is closed.
+    const bool has_more_time = vip::GetAddedTime(change) > 0ms;
+    if (has_more_time && !has_paid_)
+        OnPaid();
     if (change.IsOtherViewer() || has_more_time)
         RefreshAfterNews();
 }
@@ -227,14 +231,28 @@ void CZimZimVIPPayWindow::OnPayBtnClicked()
         return;
 
     // Until the answer the choice cannot change, so the code that comes pays what the window shows.
-    CDataCenter::GetInstance().RequestVipPrePay(
-        GetViewerToken(), item->MakeOrder(payments_.GetSelected()->GetChannel()),
-        BeginLoading().ToWeakCallback([this](const std::string& answer) { OnPayUrlResponse(answer); }));
+    const pay::VipPrePayRequest order = item->MakeOrder(payments_.GetSelected()->GetChannel());
+    CLatePayment::GetInstance().Ask(BeginLoading().ToWeakCallback([this, order](CLatePayment::Word word) {
+        if (word == CLatePayment::NotYet)
+            return SendOrder(order);
+        const auto cover = EndLoading();
+        if (word == CLatePayment::Arrived)
+            OnPaid();
+        else
+            ShowToast(L"STRID_NETWORK_FAILED");
+    }));
     PingbackModularClickEvent click;
     click.buttonName = "立即支付";
     click.sourcePage = "VIP充值页";
     click.sourceGroup = std::to_string(item->goods.goodsId);
     pingback::SendButtonClick(click);
+}
+
+void CZimZimVIPPayWindow::SendOrder(const pay::VipPrePayRequest& order)
+{
+    CDataCenter::GetInstance().RequestVipPrePay(
+        GetViewerToken(), order,
+        loading_->ToWeakCallback([this](const std::string& answer) { OnPayUrlResponse(answer); }));
 }
 
 void CZimZimVIPPayWindow::OnPayUrlResponse(const std::string& answer)
@@ -245,30 +263,43 @@ void CZimZimVIPPayWindow::OnPayUrlResponse(const std::string& answer)
     if (link.paymentUrl.empty())
         return ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(message));
     const auto code = CVipPayQRWindow::DrawCode(link.orderSn);
-    if (!code || !(new CVipPayQRWindow(*code, link.orderSn))->Open(GetHWND(), ToWeakCallback([this](int outcome) {
-                                                                       ReceivePayWndClose(outcome);
-                                                                   })))
-        ShowToast(L"STRID_NETWORK_FAILED");
+    const OnResult tell = ToWeakCallback([this](int outcome) { ReceivePayWndClose(outcome); });
+    const auto on_result = [tell](int outcome) { // also when this window has gone with its owner
+        if (outcome == CVipPayQRWindow::Paid)
+            CLatePayment::GetInstance().Forget();
+        else
+            CLatePayment::GetInstance().Watch();
+        tell(outcome);
+    };
+    if (!code || !(new CVipPayQRWindow(*code, link.orderSn))->Open(GetHWND(), on_result))
+        return ShowToast(L"STRID_NETWORK_FAILED");
+    CLatePayment::GetInstance().Expect();
 }
 
 void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
 {
-    const wchar_t* text_id = nullptr;
-    if (outcome == CVipPayQRWindow::Paid) {
-        text_id = L"STRID_VIP_RECHARGE_SUCCESS";
-        is_refresh_pending_ = has_paid_ = true;
-        keeps_selection_ = false;
-    } else if (outcome == CVipPayQRWindow::Failed) {
-        text_id = L"STRID_VIP_RECHARGE_FAIL";
-        is_refresh_pending_ = keeps_selection_ = true;
-    } else if (outcome == CVipPayQRWindow::TimedOut) {
-        text_id = L"STRID_VIP_RECHARGE_OUTTIME";
-    }
-    LOG(INFO) << "CZimZimVIPPayWindow::ReceivePayWndClose " << utility::string::ws2s(text_id ? text_id : L"closed");
+    LOG(INFO) << "CZimZimVIPPayWindow::ReceivePayWndClose " << outcome;
     if (CLoginInterface* login = GetLoginInterface())
         login->RefreshUserInfo(true, 10000);
-    if (text_id)
-        ShowToast(text_id, {}, kResultToastMs);
+    if (outcome == CVipPayQRWindow::Paid)
+        return OnPaid();
+    if (outcome == CVipPayQRWindow::Failed)
+        is_refresh_pending_ = keeps_selection_ = true;
+    CLatePayment::GetInstance().Ask(ToWeakCallback([this, outcome](CLatePayment::Word word) {
+        if (word == CLatePayment::Arrived)
+            OnPaid();
+        else if (outcome == CVipPayQRWindow::Failed && word == CLatePayment::NotYet)
+            ShowToast(L"STRID_VIP_RECHARGE_FAIL", {}, kResultToastMs);
+        else if (outcome != CVipPayQRWindow::ClosedByViewer)
+            ShowToast(L"STRID_VIP_RECHARGE_OUTTIME", {}, kResultToastMs);
+    }));
+}
+
+void CZimZimVIPPayWindow::OnPaid()
+{
+    is_refresh_pending_ = has_paid_ = true;
+    keeps_selection_ = false;
+    ShowToast(L"STRID_VIP_RECHARGE_SUCCESS", {}, kResultToastMs);
 }
 
 // ---- Codes and subscriptions
@@ -287,6 +318,7 @@ void CZimZimVIPPayWindow::OnMembershipCodeClicked()
 void CZimZimVIPPayWindow::ReceiveMembershipCodeWndClose(int days)
 {
     is_refresh_pending_ = has_paid_ = true;
+    CLatePayment::GetInstance().Forget(); // the code's days would be taken for it
     ShowToast(L"[STRID_VIP_REDEEM_SUCCESS_FORE]" + std::to_wstring(days) + L"[STRID_VIP_REDEEM_SUCCESS_BACK]", {},
               kResultToastMs);
 }

@@ -43,8 +43,10 @@ private:
 
     // ---- Paying, codes, subscriptions
     void OnPayBtnClicked();
+    void SendOrder(const pay::VipPrePayRequest& order);
     void OnPayUrlResponse(const std::string& answer);
     void ReceivePayWndClose(int outcome);
+    void OnPaid();
     void OnMembershipCodeClicked();
     void ReceiveMembershipCodeWndClose(int days);
     void OnManageSubscriptionClicked();

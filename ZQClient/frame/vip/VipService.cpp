@@ -2,9 +2,11 @@
 
 #include <glog/logging.h>
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/login/LoginStruct.h"
@@ -35,6 +37,13 @@ struct StockRequest {
 std::uint64_t GetServiceTime()
 {
     return CNetManager::GetInstance().GetHttpClient().GetServerTime();
+}
+
+std::chrono::milliseconds GetAddedTime(const ViewerChange& change)
+{
+    const std::int64_t ended = std::max(change.before.userVipInfo.expireTime, std::int64_t(GetServiceTime()));
+    const std::int64_t added = change.IsOtherViewer() ? 0 : change.now.userVipInfo.expireTime - ended;
+    return std::chrono::milliseconds(std::max<std::int64_t>(added, 0));
 }
 
 void RequestStock(std::function<void(Stock)> on_answer)

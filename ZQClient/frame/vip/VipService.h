@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -8,10 +9,15 @@
 #include "ZQClient/data/pay/VipGoodsStruct.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 
+struct ViewerChange;
+
 // What several windows of the membership ask of the service, as whoever is signed in.
 namespace vip {
 
 std::uint64_t GetServiceTime(); // milliseconds; 0 while it is unknown
+
+// What a payment or a code has added to the membership; 0 when nothing, or when somebody else has signed in.
+std::chrono::milliseconds GetAddedTime(const ViewerChange& change);
 
 struct Stock {
     pay::VipGoodsPage page;

@@ -1,9 +1,13 @@
 #include "ZQClient/frame/vip/VipSubscriptionMgrWindow.h"
 
+#include <algorithm>
+
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/vip/VipSubscriptionItemBox.h"
+#include "utility/String.h"
 
 using namespace pay::vip_pay_parser;
 
@@ -52,27 +56,25 @@ void CZimZimVIPSubscriptionMgrWindow::SendSubCancelRequest(const std::string& si
         loading_->ToWeakCallback([this, sign_no](const std::string& answer) { OnSubCancelResponse(answer, sign_no); }));
 }
 
+// Whatever the answer, and whether it came: the list tells what has ended.
 void CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse(const std::string& answer, const std::string& sign_no)
 {
-    if (!IsSubscribedVipGoodCancelSuccess(answer))
-        return RequestEnd(L"STRID_NETWORK_FAILED");
-    // It has ended, whatever becomes of the question for the new list.
-    std::erase_if(goods_, [&](const pay::SubscribedGoods& one) { return one.signNo == sign_no; });
-    SetSubscribedGoods(goods_);
-    CDataCenter::GetInstance().RequestSubscribeGoods(
-        GetViewerToken(),
-        loading_->ToWeakCallback([this](const std::string& list) { OnSubscribedGoodsResponse(list); }));
-}
-
-void CZimZimVIPSubscriptionMgrWindow::OnSubscribedGoodsResponse(const std::string& answer)
-{
-    if (std::optional<List> goods = ParseList(answer))
-        SetSubscribedGoods(std::move(*goods));
-    RequestEnd(L"STRID_UNSUBSCRIBE_SUCCESS");
-}
-
-void CZimZimVIPSubscriptionMgrWindow::RequestEnd(const std::wstring& text_id)
-{
-    loading_.reset();
-    ShowToast(text_id);
+    const data::Judgement judgement =
+        data::Judge({.parser = "CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse"}, answer);
+    if (judgement.good) {
+        std::erase_if(goods_, [&](const pay::SubscribedGoods& one) { return one.signNo == sign_no; });
+        SetSubscribedGoods(goods_);
+    }
+    const bool is_refused = data::WorthOf(answer) == data::Worth::Refused;
+    const std::wstring refusal = is_refused ? utility::string::s2ws(judgement.message) : L"";
+    const auto on_list = [this, sign_no, refusal](const std::string& list) {
+        if (std::optional<List> goods = ParseList(list))
+            SetSubscribedGoods(std::move(*goods));
+        loading_.reset();
+        if (std::ranges::find(goods_, sign_no, &pay::SubscribedGoods::signNo) == goods_.end())
+            ShowToast(L"STRID_UNSUBSCRIBE_SUCCESS");
+        else
+            ShowToast(L"STRID_NETWORK_FAILED", refusal);
+    };
+    CDataCenter::GetInstance().RequestSubscribeGoods(GetViewerToken(), loading_->ToWeakCallback(on_list));
 }

@@ -25,8 +25,6 @@ private:
     void OnSubCancelLeave(const std::string& sign_no);
     void SendSubCancelRequest(const std::string& sign_no);
     void OnSubCancelResponse(const std::string& answer, const std::string& sign_no);
-    void OnSubscribedGoodsResponse(const std::string& answer);
-    void RequestEnd(const std::wstring& text_id);
 
     List goods_;
     ui::TabBox* tab_ = nullptr;

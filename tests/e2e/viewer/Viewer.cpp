@@ -201,12 +201,17 @@ std::string Viewer::ReadQrCode()
     return address;
 }
 
+bool Viewer::OpenOnPhone(const std::string& address)
+{
+    std::string log;
+    std::string error;
+    return !utility::net::CHttpClient().Get(address, {}, log, error).body.empty();
+}
+
 bool Viewer::ScanQrCode(const std::string& more)
 {
     const std::string address = ReadQrCode();
-    std::string log;
-    std::string error;
-    return !address.empty() && !utility::net::CHttpClient().Get(address + more, {}, log, error).body.empty();
+    return !address.empty() && OpenOnPhone(address + more);
 }
 
 HWND Viewer::MainWindow(int milliseconds)

@@ -11,6 +11,7 @@
 #include "SimplePlayer/frame/MainHideWnd.h"
 #include "platform/nbase/AtExitManager.h"
 #include "uikit/core/UiResources.h"
+#include "uikit/render/FreeImageLibrary.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/LogFiles.h"
@@ -34,6 +35,7 @@ protected:
         uthread::StartWorkerThreads();
         ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/", {}, false,
                                  L"themes/default", client_.language);
+        nbase::PostDelayedTaskToThread(uthread::DEFAULT, ui::StartFreeImage, ui::kFreeImageAfter);
         auto* window = new CMainHideWnd(client_); // deletes itself with its native window
         if (window->Create(nullptr, L"PlayerHideWindow", WS_POPUP, WS_EX_TOOLWINDOW))
             return;
@@ -46,6 +48,7 @@ protected:
     void Cleanup() override
     {
         ui::UiResources::Shutdown();
+        ui::ReleaseFreeImage();
         google::FlushLogFiles(google::GLOG_INFO);
         _exit(0);
     }

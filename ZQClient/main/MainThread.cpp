@@ -16,6 +16,7 @@
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "uikit/core/UiResources.h"
+#include "uikit/render/FreeImageLibrary.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 
@@ -67,5 +68,6 @@ void MainThread::Cleanup()
     ui::UiResources::Shutdown();
     pingback::shutdown_log_post();
     google::FlushLogFiles(google::GLOG_INFO);
+    ui::ReleaseFreeImage();
     _exit(0);
 }

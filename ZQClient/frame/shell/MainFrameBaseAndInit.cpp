@@ -29,6 +29,7 @@
 #include "platform/window/DesktopState.h"
 #include "platform/window/Window.h"
 #include "uikit/core/UiResources.h"
+#include "uikit/render/FreeImageLibrary.h"
 #include "uikit/render/RenderContext.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
@@ -261,6 +262,7 @@ void CMainFrameBaseAndInit::MakePlayer()
 std::wstring CMainFrameBaseAndInit::GetWindowClassName() const
 {
     return ipc::kMainWindowClass;
+    nbase::PostDelayedTaskToThread(uthread::DEFAULT, ui::StartFreeImage, ui::kFreeImageAfter);
 }
 
 std::wstring CMainFrameBaseAndInit::GetSkinFile() const

@@ -32,7 +32,14 @@ void StartLogFiles(const std::string& name)
     google::SetLogDestination(google::GLOG_FATAL, "");
 
     static const std::string& program = *new std::string(name); // the library keeps the pointer
-    google::InitGoogleLogging(program.c_str());
+    if (!google::IsGoogleLoggingInitialized())
+        google::InitGoogleLogging(program.c_str());
+}
+
+void LeaveLogFiles()
+{
+    for (const google::LogSeverity severity : {google::GLOG_INFO, google::GLOG_WARNING, google::GLOG_ERROR})
+        google::SetLogDestination(severity, "");
 }
 
 } // namespace utility::log

@@ -8,4 +8,8 @@ namespace utility::log {
 // the log folder, each with the day of this start behind its name. Without that folder they lie beside the program.
 void StartLogFiles(const std::string& name);
 
+// The next process of that name can write to them from now on, this one no more. Without this its first lines would be
+// lost while this process still ends.
+void LeaveLogFiles();
+
 } // namespace utility::log

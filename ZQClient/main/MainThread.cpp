@@ -18,6 +18,7 @@
 #include "uikit/core/UiResources.h"
 #include "uikit/render/FreeImageLibrary.h"
 #include "utility/FileSystem.h"
+#include "utility/LogFiles.h"
 #include "utility/String.h"
 
 using namespace std::chrono_literals;
@@ -64,10 +65,10 @@ void MainThread::Cleanup()
 {
     LOG(INFO) << "MainThread::Cleanup clean start.";
     WriteWatchHistory();
+    utility::log::LeaveLogFiles();
     CZQClientEnvManager::GetInstance().instance_mutex.Release();
     ui::UiResources::Shutdown();
-    pingback::shutdown_log_post();
-    google::FlushLogFiles(google::GLOG_INFO);
     ui::ReleaseFreeImage();
+    pingback::shutdown_log_post();
     _exit(0);
 }

@@ -39,6 +39,9 @@ TEST_CASE("Another language, and back")
     REQUIRE(client.FollowRestart());
     REQUIRE(Eventually([&] { return viewer.reader.Find("main_language_btn").Text() == "اللغة العربية"; }));
     CHECK(viewer.reader.Find("main_close_btn").Place().left < 960);
+    // The client that ends leaves the log to the new one, first line and all.
+    const std::string log = e2e::ReadLog("INFO");
+    CHECK(log.find(" start. Client ID=") != log.rfind(" start. Client ID="));
 
     OpenSettings(viewer);
     CHECK(viewer.reader.Find("change_language").Text() == "ar >");

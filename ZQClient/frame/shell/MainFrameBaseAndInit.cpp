@@ -33,6 +33,7 @@
 #include "uikit/render/RenderContext.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
+#include "utility/LogFiles.h"
 #include "utility/ServiceConfig.h"
 #include "utility/String.h"
 #include "utility/System.h"
@@ -708,3 +709,5 @@ void CMainFrameBaseAndInit::ReStart()
     }
     Exit();
 }
+    utility::log::LeaveLogFiles();
+        utility::log::StartLogFiles("VemoClient");

@@ -194,6 +194,12 @@ std::string Keys::PublicText(const Key& key)
 
 void Keys::WriteServiceFile(const fs::path& file, const std::string& host) const
 {
+    json::error_code error;
+    const json::value known = fs::exists(file) ? json::parse(ReadWhole(file), error) : json::value();
+    const json::value* other = known.is_object() ? known.get_object().if_contains("api_host") : nullptr;
+    if (other && other->is_string() && !other->get_string().starts_with("127.0.0.1:"))
+        throw std::runtime_error(file.string() + " leads to another service; --config names another file");
+
     const json::object service{
         {"configuration_host", host},
         {"api_host", host},

@@ -2,9 +2,13 @@
 
 #include <boost/json.hpp>
 #include <glog/logging.h>
+#include <unistd.h>
 
+#include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 
+#include "utility/Encrypt.h"
 #include "utility/FileSystem.h"
 #include "utility/Folders.h"
 #include "utility/String.h"
@@ -25,14 +29,22 @@ void Read(const json::object& object, const char* name, T& value)
 
 std::wstring ConfigFile()
 {
-    const auto [own, installed] = GetServiceConfigFiles();
-    return fs::FileSystem::path_file_exists(own) ? own : installed;
+    const std::vector<std::wstring> files = GetServiceConfigFiles();
+    const auto found = std::ranges::find_if(files, fs::FileSystem::path_file_exists);
+    return found == files.end() ? files.back() : *found;
+}
+
+bool IsPublicKey(const std::string& key)
+{
+    return !encrypt::rsa::RSAPubEncode("key", key).empty();
 }
 
 } // namespace
 
-std::array<std::wstring, 2> GetServiceConfigFiles()
+std::vector<std::wstring> GetServiceConfigFiles()
 {
+    if (const char* file = std::getenv("VEMO_SERVICE_FILE"); file && *file)
+        return {string::s2ws(file)};
     return {ConfigFolder() + L"service.json", fs::FileSystem::GetCurrentProcessDirectory() + L"config/service.json"};
 }
 
@@ -51,6 +63,7 @@ ServiceConfig ReadServiceConfig(const std::wstring& file)
         return config;
     }
 
+    config.file = file;
     const json::object& object = value.get_object();
     for (const auto& [name, member] : {std::pair{"configuration_host", &config.configuration_host},
                                        {"api_host", &config.api_host},
@@ -75,6 +88,20 @@ ServiceConfig ReadServiceConfig(const std::wstring& file)
         config.certificate_file =
             (std::filesystem::path(string::ws2s(file)).parent_path() / config.certificate_file).lexically_normal();
     return config;
+}
+
+std::string FindFault(const ServiceConfig& config)
+{
+    constexpr std::size_t kKeySize = 16;
+    if (config.configuration_host.empty())
+        return "configuration_host";
+    if (!config.certificate_file.empty() && access(config.certificate_file.c_str(), R_OK) != 0)
+        return "certificate_file";
+    if (!IsPublicKey(config.domain_list_key))
+        return "domain_list_key";
+    if (!IsPublicKey(config.request_key))
+        return "request_key";
+    return config.user_type_key.size() < kKeySize ? "user_type_key" : "";
 }
 
 const ServiceConfig& GetServiceConfig()

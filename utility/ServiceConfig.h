@@ -1,14 +1,15 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <string>
+#include <vector>
 
 namespace utility {
 
-// Where the operator's service is and the keys that it shares with the client, from service.json: in
-// $XDG_CONFIG_HOME/vemo/, else in config/ beside the program. Texts are empty when a member is missing.
+// Where the operator's service is and the keys that it shares with the client, from service.json. Texts are empty when
+// a member is missing.
 struct ServiceConfig {
+    std::wstring file;              // empty when there was none, or one that is no JSON
     std::string configuration_host; // host or host:port
     std::string api_host;
     std::string web_address;      // https://host
@@ -33,8 +34,12 @@ struct ServiceConfig {
 // Read once, at the first call. Any thread.
 const ServiceConfig& GetServiceConfig();
 
-// Where GetServiceConfig looks, in its order.
-std::array<std::wstring, 2> GetServiceConfigFiles();
+// Where GetServiceConfig looks, in its order: $XDG_CONFIG_HOME/vemo/ and config/ beside the program, or only the file
+// that $VEMO_SERVICE_FILE names.
+std::vector<std::wstring> GetServiceConfigFiles();
+
+// The member without which no request can be made, when it is missing or does not fit.
+std::string FindFault(const ServiceConfig& config);
 
 // From this file and no other.
 ServiceConfig ReadServiceConfig(const std::wstring& file);

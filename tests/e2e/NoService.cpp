@@ -1,20 +1,39 @@
 #include <doctest/doctest.h>
 
-#include <filesystem>
+#include <boost/json.hpp>
 
-#include "tests/e2e/Viewer.h"
+#include "tests/support/Packages.h"
 
-TEST_CASE("Without service.json the client says what is missing and where it looked")
+using namespace packages;
+
+TEST_CASE("A service.json that is missing or does not fit is named in the window")
 {
     e2e::Viewer viewer;
-    const std::filesystem::path file = std::filesystem::path(std::getenv("XDG_CONFIG_HOME")) / "vemo/service.json";
-    REQUIRE(std::filesystem::remove(file));
+    const Path file = Path(std::getenv("XDG_CONFIG_HOME")) / "vemo/service.json";
+    boost::json::object service = boost::json::parse(ReadFile(file)).as_object();
+    std::string fault = file;
+    SUBCASE("no file")
+    {
+        remove(file);
+    }
+    SUBCASE("a member is missing")
+    {
+        fault = "configuration_host";
+        service.erase(fault);
+        WriteFile(file, boost::json::serialize(service));
+    }
+    SUBCASE("the key of something else")
+    {
+        fault = "domain_list_key";
+        service[fault] = service["request_key"];
+        WriteFile(file, boost::json::serialize(service));
+    }
     e2e::Client client;
     REQUIRE(viewer.MainWindow());
-    const auto names_file = [&] {
-        return viewer.reader.Find("empty_box_tip", 0).Text().find(file) != std::string::npos;
+    const auto names_fault = [&] {
+        return viewer.reader.Find("empty_box_tip", 0).Text().find(fault) != std::string::npos;
     };
-    CHECK(e2e::WaitUntil(names_file, 20000));
+    CHECK(e2e::WaitUntil(names_fault, 20000));
 }
 
 TEST_CASE("A service that does not answer is named, and the client goes on by itself when it is back")

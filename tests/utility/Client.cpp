@@ -142,4 +142,5 @@ TEST_CASE("The service's configuration")
     CHECK(config.send_plain_request_key);
     CHECK(config.user_type_key == "");
     CHECK(config.cloud_log.access_key_id == "id");
+    CHECK(config.file == folder + L"service.json");
 }

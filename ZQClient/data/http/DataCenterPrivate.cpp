@@ -120,7 +120,11 @@ std::string Decrypted(const std::string& answer, const CDataCenterPrivate::Heade
 
 std::string DomainList(const std::string& answer)
 {
-    return rsa::RSAPubDecode(base64::Base64Decode(answer), utility::GetServiceConfig().domain_list_key);
+    const std::string cipher = base64::Base64Decode(answer);
+    const std::string list = rsa::RSAPubDecode(cipher, utility::GetServiceConfig().domain_list_key);
+    const bool is_cipher = cipher.size() / 3 >= answer.size() / 4 - 1; // and no page of something else on the way
+    GetServerConfig().misfit = list.empty() && !cipher.empty() && is_cipher ? "domain_list_key" : nullptr;
+    return list;
 }
 
 bool MayHandBack(Treatment treatment)

@@ -52,7 +52,8 @@ constexpr int kTrayIconSize = 16;
 constexpr UINT UWM_INSTALLER_CALL_QUIT = 0x8400; // from the installer, another process
 
 constexpr int kSplashAttempts = 6;
-constexpr auto kRetryAfter = 400ms;    // after an empty answer
+constexpr auto kRetryAfter = 400ms; // after an empty answer, twice as long after each that follows
+constexpr std::chrono::milliseconds kLongestRetryAfter = 5s;
 constexpr auto kPlayerAfter = 80ms;    // the player and the icons are not to hold up the first posters
 constexpr auto kPreviewsAfter = 700ms; // nor is the program of the previews
 constexpr auto kPatience = 5s;         // of the splash, and again of the ring that follows it
@@ -81,8 +82,8 @@ std::string ProgramFile(const char* name)
 
 bool HasService()
 {
-    const utility::ServiceConfig& config = utility::GetServiceConfig();
-    return !config.configuration_host.empty() || !config.api_host.empty();
+    static const bool has_service = utility::FindFault(utility::GetServiceConfig()).empty();
+    return has_service;
 }
 
 int FailedStarts()
@@ -142,7 +143,8 @@ void CMainFrameBaseAndInit::Ask(StartStep& step)
         return;
     step.ask(ToWeakCallback([this, &step](bool has_succeeded) {
         step.state = has_succeeded ? StartStep::Succeeded : StartStep::Failed;
-        RunLater(has_succeeded ? 0ms : kRetryAfter, [this] { FinishStartStep(); });
+        retry_after_ = has_succeeded ? 0ms : std::clamp(2 * retry_after_, kRetryAfter, kLongestRetryAfter);
+        RunLater(retry_after_, [this] { FinishStartStep(); });
     }));
 }
 
@@ -169,7 +171,9 @@ void CMainFrameBaseAndInit::RequestDomainConfig(StartStep::Then then)
                 GetServerConfig().web_address = row.s;
             break;
         }
-        then(!answer.empty());
+        if (!answer.empty() && GetServerConfig().api_host.empty())
+            GetServerConfig().misfit = "api_host";
+        then(!answer.empty() && !GetServerConfig().api_host.empty());
     });
 }
 
@@ -204,12 +208,18 @@ void CMainFrameBaseAndInit::SayWhyNothingComes()
     loading_box_->SetFadeVisible(false);
     empty_box_->SetFadeVisible(true);
     empty_box_tip_->SetTextId(L"STRID_SERVICE_SILENT");
-    if (HasService())
+    const utility::ServiceConfig& config = utility::GetServiceConfig();
+    const char* misfit = GetServerConfig().misfit;
+    const std::string member = misfit ? misfit : utility::FindFault(config);
+    if (member.empty())
         return;
-    const auto [own, installed] = utility::GetServiceConfigFiles();
-    const std::wstring new_line = L"\n\u200E"; // without the mark a path's first slash stands at its end in Arabic
-    empty_box_tip_->SetText(TextOf(L"STRID_NO_SERVICE_FILE") + new_line + own + new_line + installed);
-    LOG(ERROR) << "CMainFrameBaseAndInit::Start no service is named in " << ws2s(own) << " or " << ws2s(installed);
+    const bool has_file = !config.file.empty();
+    std::wstring text = TextOf(has_file ? L"STRID_SERVICE_FILE_FAULT" : L"STRID_NO_SERVICE_FILE");
+    for (const std::wstring& line :
+         has_file ? std::vector{s2ws(member), config.file} : utility::GetServiceConfigFiles())
+        text += L"\n\u200E" + line; // without the mark a path's first slash stands at its end in Arabic
+    empty_box_tip_->SetText(text);
+    LOG(ERROR) << "CMainFrameBaseAndInit::SayWhyNothingComes " << ws2s(text);
 }
 
 // ---- The main window
@@ -252,6 +262,7 @@ void CMainFrameBaseAndInit::ComeUp()
         MakePlayer();
     });
     RunLater(kPreviewsAfter, [this] { CPreviewPlayer::GetInstance().StartPreviewPlayer(GetHWND()); });
+    nbase::PostDelayedTaskToThread(uthread::DEFAULT, ui::StartFreeImage, ui::kFreeImageAfter);
 }
 
 void CMainFrameBaseAndInit::MakePlayer()
@@ -263,7 +274,6 @@ void CMainFrameBaseAndInit::MakePlayer()
 std::wstring CMainFrameBaseAndInit::GetWindowClassName() const
 {
     return ipc::kMainWindowClass;
-    nbase::PostDelayedTaskToThread(uthread::DEFAULT, ui::StartFreeImage, ui::kFreeImageAfter);
 }
 
 std::wstring CMainFrameBaseAndInit::GetSkinFile() const
@@ -701,13 +711,13 @@ void CMainFrameBaseAndInit::Quit()
 void CMainFrameBaseAndInit::ReStart()
 {
     CEventBus::Instance().Notify(EVENT_ID_CLIENT_RESTARTING);
+    utility::log::LeaveLogFiles();
     Environment().instance_mutex.Release();
     if (const int error = utility::system::StartProgram({ProgramFile("VemoClient")})) {
+        utility::log::StartLogFiles("VemoClient");
         LOG(ERROR) << "CMainFrameBaseAndInit::ReStart restart itself  failed:" << error;
         Environment().instance_mutex.Take(kInstanceLock);
         return;
     }
     Exit();
 }
-    utility::log::LeaveLogFiles();
-        utility::log::StartLogFiles("VemoClient");

@@ -199,6 +199,7 @@ private:
     bool is_net_init_done_ = false;
     bool has_come_up_ = false;
     bool is_exiting_ = false;
+    std::chrono::milliseconds retry_after_{};
 
     CPipeServer pipe_server_;
     HWND tray_menu_ = nullptr;

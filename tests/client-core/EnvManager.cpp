@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "ZQClient/data/json/Record.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 
@@ -72,6 +73,40 @@ TEST_CASE("What can't be read of the settings takes its first value")
     CHECK(env::ParseSettings(With("danmu", R"({"danmu_switch":1.5})")).danmu.danmu_switch == 0);
     CHECK(env::ParseSettings(With("app", R"({"auto_run":null})")).app.auto_run == 0);
     CHECK(env::ParseSettings(With("app", "7")).app.auto_run == 1);
+}
+
+namespace later_version {
+
+struct Look {
+    bool is_animated = true;
+};
+struct Settings {
+    int volume = 50;
+    double speed = 1.0;
+    Look look;
+};
+
+constexpr auto Table(data::Of<Look>)
+{
+    return data::Record(data::kBecomesDefault, data::Member("is_animated", &Look::is_animated));
+}
+
+constexpr auto Table(data::Of<Settings>)
+{
+    return data::Record(data::kBreaksAll, data::Member("volume", &Settings::volume),
+                        data::Member("speed", &Settings::speed, 2), data::Object("look", &Settings::look));
+}
+
+} // namespace later_version
+
+TEST_CASE("What an older file lacks has its first value, unless its row names another")
+{
+    for (const char* text : {"{}", R"({"volume":null,"look":{}})", R"({"look":null})"}) {
+        const auto settings = data::ReadRecord<later_version::Settings>(boost::json::parse(text));
+        CHECK(settings.volume == 50);
+        CHECK(settings.speed == 2);
+        CHECK(settings.look.is_animated);
+    }
 }
 
 TEST_CASE("Settings are there again at the next start")

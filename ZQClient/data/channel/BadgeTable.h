@@ -23,9 +23,9 @@ constexpr auto Table(data::Of<CornerInfoStruct>)
     using R = CornerInfoStruct;
     return data::Record{
         data::kBreaksAll,
-        data::Member("id", &R::id),
+        data::Member("id", &R::id, 0),
         data::Member("name", &R::name),
-        data::Member("sort", &R::sort),
+        data::Member("sort", &R::sort, 0),
     };
 }
 
@@ -34,7 +34,7 @@ constexpr auto Table(data::Of<RankInfoStruct>)
     using R = RankInfoStruct;
     return data::Record{
         data::kBecomesDefault,
-        data::Member("rankType", &R::rankType, -1),
+        data::Member("rankType", &R::rankType),
         data::Member("rankDesc", &R::rankDesc),
     };
 }

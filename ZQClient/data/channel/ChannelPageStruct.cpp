@@ -36,18 +36,18 @@ constexpr auto Table(Of<AlbumStruct>)
         Member("jumpType", &R::jumpType),
         Member("jumpAddress", &R::jumpAddress),
         Then{[](R& album) { ReadJumpAddress(album.jumpAddress, false, album.id, album.category); }},
-        Member("year", &R::year, -1),
-        Member("releaseTime", &R::releaseTime, -1),
+        Member("year", &R::year),
+        Member("releaseTime", &R::releaseTime),
         Member("introduction", &R::introduction),
         Member("coverHorizontalUrl", &R::coverHorizontalUrl),
         List("tagList", &R::tagList),
         HasObject("rankInfo", &R::hasRankInfo),
         Object("rankInfo", &R::rankInfo),
         As<AlbumScore>("score", &R::score),
-        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceStatus", &R::resourceStatus),
         Member("resourceNum", &R::resourceNum),
         List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
-        Member("reserveNum", &R::reserveNum),
+        Member("reserveNum", &R::reserveNum, ""),
         Member("onlineTime", &R::onlineTime),
         Member("reserved", &R::reserved),
     };
@@ -58,11 +58,11 @@ constexpr auto Table(Of<HomeSectionStruct>)
     using R = HomeSectionStruct;
     return Record{
         kBecomesDefault,
-        Member("homeSectionId", &R::homeSectionId),
+        Member("homeSectionId", &R::homeSectionId, 0),
         Member("homeSectionName", &R::homeSectionName),
         Member("cnName", &R::cnName),
         Member("homeSectionType", &R::homeSectionType),
-        Member("bannerProportion", &R::bannerProportion),
+        Member("bannerProportion", &R::bannerProportion, 0),
         List("recommendContentVOList", &R::recommendContentVOList, Need::Right).AtMost(100),
     };
 }

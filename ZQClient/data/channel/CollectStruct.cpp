@@ -65,14 +65,14 @@ constexpr auto Table(Of<CollectAlbumStruct>)
         Member("contentId", &R::contentId),
         Member("coverHorizontalUrl", &R::coverHorizontalUrl),
         Member("coverVerticalUrl", &R::coverVerticalUrl),
-        Member("id", &R::id),
+        Member("id", &R::id, 0),
         Member("resourceNum", &R::resourceNum),
-        Member("resourceStatus", &R::resourceStatus),
+        Member("resourceStatus", &R::resourceStatus, 0),
         Member("subType", &R::subType),
         Member("title", &R::title),
-        Member("type", &R::type),
+        Member("type", &R::type, 0),
         List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
-        Member("score", &R::score),
+        Member("score", &R::score, 0),
     };
 }
 
@@ -81,7 +81,7 @@ constexpr auto Table(Of<CollectPageStruct>)
     using R = CollectPageStruct;
     return Record{
         kBreaksAll,
-        Member("endFlag", &R::endFlag),
+        Member("endFlag", &R::endFlag, false),
         Member("totalElements", &R::totalElements),
         List("content", &R::content, Need::Key).AtMost(1000),
     };

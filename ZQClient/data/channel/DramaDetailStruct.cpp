@@ -40,7 +40,7 @@ constexpr auto Table(Of<EpisodeStruct>)
         Member("seriesNo", &R::seriesNo),
         Member("name", &R::name),
         Member("vid", &R::vid),
-        Member("paidMode", &R::paidMode, 1),
+        Member("paidMode", &R::paidMode),
         List("definitionList", &R::definitionList, Need::Key).AtMost(20),
         List("subtitlingList", &R::subtitlingList, Need::Key).AtMost(50),
     };
@@ -60,7 +60,7 @@ constexpr auto Table(Of<UpdateInfoStruct>)
 {
     return Record{
         kBecomesDefault,
-        Member("updateStatus", &UpdateInfoStruct::updateStatus),
+        Member("updateStatus", &UpdateInfoStruct::updateStatus, 0),
     };
 }
 
@@ -69,7 +69,7 @@ constexpr auto Table(Of<StarStruct>)
     using R = StarStruct;
     return Record{
         kBreaksAll,
-        Member("starId", &R::starId),
+        Member("starId", &R::starId, 0),
         Member("image", &R::image),
         Member("roleName", &R::roleName),
         Member("localName", &R::localName),
@@ -82,7 +82,7 @@ constexpr auto Table(Of<LikeDramaStruct>)
     return Record{
         kBecomesDefault,
         As<DecimalText>("id", &R::id),
-        Member("category", &R::category),
+        Member("category", &R::category, 0),
         Member("name", &R::name),
         Member("coverHorizontalUrl", &R::coverHorizontalUrl),
         Member("coverVerticalUrl", &R::coverVerticalUrl),
@@ -94,7 +94,7 @@ constexpr auto Table(Of<LikeDramaStruct>)
         Object("drameTypeVo", &R::drameTypeVo),
         List("tagList", &R::tagList),
         List("areaList", &R::areaList),
-        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceStatus", &R::resourceStatus),
         Member("resourceNum", &R::resourceNum),
         List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
     };
@@ -109,13 +109,13 @@ constexpr auto Table(Of<RefDramaStruct>)
         Member("name", &R::name),
         Member("coverVerticalUrl", &R::coverVerticalUrl),
         Member("coverHorizontalUrl", &R::coverHorizontalUrl),
-        Member("category", &R::category),
-        Member("seriesNo", &R::seriesNo),
+        Member("category", &R::category, 0),
+        Member("seriesNo", &R::seriesNo, 0),
         Member("seriesName", &R::seriesName),
         Member("subType", &R::subType),
         Member("websiteParam", &R::websiteParam),
         Object("drameTypeVo", &R::drameTypeVo),
-        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceStatus", &R::resourceStatus),
         Member("resourceNum", &R::resourceNum),
         List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
     };
@@ -143,7 +143,7 @@ constexpr auto Table(Of<DramaDetailStruct>)
     using R = DramaDetailStruct;
     return Record{
         kBreaksAll,
-        Member("category", &R::category),
+        Member("category", &R::category, 0),
         Member("episodeCount", &R::episodeCount),
         Member("score", &R::score),
         Member("seriesNo", &R::seriesNo),

@@ -23,7 +23,7 @@ constexpr auto Table(Of<DramaFilterGroupStruct>)
     using R = DramaFilterGroupStruct;
     return Record{
         kBecomesDefault,
-        Member("id", &R::id),
+        Member("id", &R::id, 0),
         Member("name", &R::name),
         List("items", &R::items, Need::Right),
     };
@@ -34,7 +34,7 @@ constexpr auto Table(Of<DramaFilterChannelStruct>)
     using R = DramaFilterChannelStruct;
     return Record{
         kBecomesDefault,
-        Member("id", &R::id),
+        Member("id", &R::id, 0),
         Member("name", &R::name),
         Member("params", &R::params),
         List("screeningItems", &R::screeningItems, Need::NullOrRight).AtMost(20),
@@ -47,7 +47,7 @@ constexpr auto Table(Of<FilteredDramaStruct>)
     return Record{
         kBecomesDefault,
         Member("id", &R::id),
-        Member("domainType", &R::domainType),
+        Member("domainType", &R::domainType, 0),
         Member("ifErotic", &R::ifErotic),
         Member("ifSameSex", &R::ifSameSex),
         Member("coverVerticalUrl", &R::coverVerticalUrl),
@@ -56,7 +56,7 @@ constexpr auto Table(Of<FilteredDramaStruct>)
         Member("sort", &R::sort),
         HasObject("rankInfo", &R::hasRankInfo),
         Object("rankInfo", &R::rankInfo),
-        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceStatus", &R::resourceStatus),
         Member("resourceNum", &R::resourceNum),
         List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
     };

@@ -19,7 +19,7 @@ constexpr auto Table(Of<HistoryAlbumStruct>)
     using R = HistoryAlbumStruct;
     return Record{
         kBreaksAll,
-        Member("category", &R::category),
+        Member("category", &R::category, 0),
         As<NumberAsText<std::int64_t>>("contentEpisodeId", &R::contentEpisodeId),
         Member("contentId", &R::contentId),
         Member("definition", &R::definition),
@@ -29,10 +29,10 @@ constexpr auto Table(Of<HistoryAlbumStruct>)
         Member("totalDuration", &R::totalDuration),
         ReadOnly{Member("contentTitle", &R::contentTitle)},
         ReadOnly{Member("horizontalUrl", &R::horizontalUrl)},
-        ReadOnly{Member("resourceStatus", &R::resourceStatus, -1)},
+        ReadOnly{Member("resourceStatus", &R::resourceStatus)},
         ReadOnly{Member("resourceNum", &R::resourceNum)},
         ReadOnly{List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges)},
-        ReadOnly{Member("score", &R::score)},
+        ReadOnly{Member("score", &R::score, 0)},
         Then{[](R& record) { record.state = HISTORY_STATE_FROM_SERVICE; }},
     };
 }

@@ -11,7 +11,7 @@ constexpr auto Table(Of<ChannelNavigatorStruct>)
     using R = ChannelNavigatorStruct;
     return Record{
         kBecomesDefault,
-        Member("id", &R::id),
+        Member("id", &R::id, 0),
         Member("name", &R::name),
         Member("cnName", &R::cnName),
         Member("redirectContentType", &R::redirectContentType),

@@ -56,7 +56,7 @@ constexpr auto Table(Of<PlayInfoStruct>)
         Member("mediaUrl", &R::mediaUrl),
         Member("totalDuration", &R::totalDuration),
         Member("freeDuration", &R::freeDuration),
-        Member("businessType", &R::businessType),
+        Member("businessType", &R::businessType, 0),
         Marks{},
         Then{[](R& info) { DropUnlessWebAddress(info.mediaUrl); }},
     };

@@ -13,16 +13,16 @@ constexpr auto Table(Of<RankContentStruct>)
     return Record{
         kBecomesDefault,
         As<DecimalText>("contentId", &R::contentId),
-        Member("category", &R::category),
+        Member("category", &R::category, 0),
         Member("title", &R::title),
-        Member("rankingValue", &R::rankingValue),
+        Member("rankingValue", &R::rankingValue, 0),
         Member("verticalImage", &R::verticalImage),
         Member("jumpAddress", &R::jumpAddress),
         Then{[](R& entry) { ReadJumpAddress(entry.jumpAddress, true, entry.contentId, entry.category); }},
-        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceStatus", &R::resourceStatus),
         Member("resourceNum", &R::resourceNum),
         List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
-        Member("score", &R::score),
+        Member("score", &R::score, 0),
     };
 }
 
@@ -31,10 +31,10 @@ constexpr auto Table(Of<RankListStruct>)
     using R = RankListStruct;
     return Record{
         kBecomesDefault,
-        Member("endFlag", &R::endFlag),
+        Member("endFlag", &R::endFlag, false),
         Member("homeSectionName", &R::homeSectionName),
         Member("cnName", &R::cnName),
-        Member("rankingId", &R::rankingId),
+        Member("rankingId", &R::rankingId, 0),
         Member("title", &R::title),
         Member("cnTitle", &R::cnTitle),
         Member("totalElements", &R::totalElements),

@@ -18,9 +18,9 @@ constexpr auto Table(Of<SubscribeAlbumStruct>)
         Member("title", &R::title),
         Member("coverHorizontalUrl", &R::coverHorizontalUrl),
         Member("status", &R::status),
-        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceStatus", &R::resourceStatus),
         Member("resourceNum", &R::resourceNum),
-        Member("score", &R::score),
+        Member("score", &R::score, 0),
         List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
     };
 }

@@ -14,16 +14,16 @@ constexpr auto Table(data::Of<DanmuSettings>)
 
 constexpr auto Table(data::Of<AppSettings>)
 {
-    return data::Record(kBecomesDefault, Member("auto_run", &AppSettings::auto_run),
-                        Member("client_id", &AppSettings::client_id),
-                        Member("video_cache_dir", &AppSettings::video_cache_dir),
-                        Member("preview_mute", &AppSettings::preview_mute, 1));
+    return data::Record(
+        kBecomesDefault, Member("auto_run", &AppSettings::auto_run, 0), Member("client_id", &AppSettings::client_id),
+        Member("video_cache_dir", &AppSettings::video_cache_dir), Member("preview_mute", &AppSettings::preview_mute));
 }
 
 constexpr auto Table(data::Of<PlayerSettings>)
 {
-    return data::Record(kBecomesDefault, Member("volume", &PlayerSettings::volume, 100),
-                        Member("quality", &PlayerSettings::quality), Member("play_speed", &PlayerSettings::play_speed));
+    return data::Record(kBecomesDefault, Member("volume", &PlayerSettings::volume),
+                        Member("quality", &PlayerSettings::quality),
+                        Member("play_speed", &PlayerSettings::play_speed, 0));
 }
 
 constexpr auto Table(data::Of<SubtitleSettings>)
@@ -45,6 +45,7 @@ constexpr auto Table(data::Of<UserSettings>)
 constexpr auto Table(data::Of<ClientSettings>)
 {
     using R = ClientSettings;
+    // Every file has had these. One that is added later must do without, or it costs each viewer all the others.
     constexpr auto key = data::Need::Key;
     return data::Record(data::kBreaksAll, data::Object("danmu", &R::danmu, key), data::Object("app", &R::app, key),
                         data::Object("player", &R::player, key), data::Object("subtitle", &R::subtitle, key),

@@ -25,8 +25,8 @@
 //         using R = AlbumStruct;
 //         return data::Record{
 //             kBecomesDefault,
-//             Member("id", &R::id),          // missing or null: 0
-//             Member("year", &R::year, -1),  // missing or null: -1
+//             Member("id", &R::id),          // missing or null: the field's first value
+//             Member("score", &R::score, 0), // missing or null: 0, though its first value is -1
 //             List("tagList", &R::tagList),  // read only when it is an array
 //         };
 //     }
@@ -198,8 +198,8 @@ try {
     throw std::invalid_argument(std::string(name) + ": " + error.what());
 }
 
-// The missing value of a member whose table names none: 0, false or empty.
-struct Zero {};
+// The missing value of a member whose table names none.
+struct FirstValue {};
 
 // A text, number or flag.
 template <class R, class Field, class Missing>
@@ -217,15 +217,13 @@ struct Member {
     {
         if (const JsonValue* value = Find(from, name))
             ReadNamed(name, [&] { ReadValue(*value, to.*field); });
-        else if constexpr (std::is_same_v<Missing, Zero>)
-            to.*field = Field();
-        else
+        else if constexpr (!std::is_same_v<Missing, FirstValue>)
             to.*field = missing;
     }
     void Write(const R& from, JsonObject& to) const { to.emplace(name, WriteValue(from.*field)); }
 };
 template <class R, class Field>
-Member(const char*, Field R::*) -> Member<R, Field, Zero>;
+Member(const char*, Field R::*) -> Member<R, Field, FirstValue>;
 template <class R, class Field, class Missing>
 Member(const char*, Field R::*, Missing) -> Member<R, Field, Missing>;
 

@@ -30,8 +30,8 @@ constexpr auto Table(Of<GiveConfig>)
     using R = GiveConfig;
     return Record{
         kBreaksAll,
-        Member("giveQuantity", &R::giveQuantity),
-        Member("giveType", &R::giveType),
+        Member("giveQuantity", &R::giveQuantity, 0),
+        Member("giveType", &R::giveType, 0),
     };
 }
 
@@ -69,18 +69,18 @@ constexpr auto Table(Of<VipGoods>)
         Member("eligibled", &R::eligibled),
         List("giveConfigs", &R::giveConfigs),
         Member("goodsCode", &R::goodsCode),
-        Member("goodsId", &R::goodsId),
+        Member("goodsId", &R::goodsId, 0),
         Member("goodsName", &R::goodsName),
         Member("interval", &R::interval),
-        Member("localPrice", &R::localPrice),
+        Member("localPrice", &R::localPrice, 0),
         Member("localUnit", &R::localUnit),
-        Member("marketGoodsId", &R::marketGoodsId),
-        Member("num", &R::num),
+        Member("marketGoodsId", &R::marketGoodsId, 0),
+        Member("num", &R::num, 0),
         List("preferentialList", &R::preferentialList),
-        Member("sort", &R::sort),
+        Member("sort", &R::sort, 0),
         Member("subscribe", &R::subscribe),
         Member("subscript", &R::subscript),
-        Member("vipLevelId", &R::vipLevelId),
+        Member("vipLevelId", &R::vipLevelId, 0),
     };
 }
 
@@ -105,7 +105,7 @@ constexpr auto Table(Of<FavorableVipGoods>)
     using R = FavorableVipGoods;
     return Record{
         kBreaksAll,
-        Member("marketGoodsId", &R::marketGoodsId),
+        Member("marketGoodsId", &R::marketGoodsId, 0),
         Member("goodsName", &R::goodsName),
         Member("subscript", &R::subscript),
         Member("desc", &R::desc),

@@ -13,13 +13,13 @@ constexpr auto Table(Of<PayChannel>)
         kBreaksAll,
         Member("channelCode", &R::channelCode),
         Member("channelName", &R::channelName),
-        Member("id", &R::id),
+        Member("id", &R::id, 0),
         Member("logo", &R::logo),
         Member("payScene", &R::payScene),
         Member("payTypeCode", &R::payTypeCode),
         Member("pingPongWallet", &R::pingPongWallet),
-        Member("scene", &R::scene),
-        Member("sort", &R::sort),
+        Member("scene", &R::scene, 0),
+        Member("sort", &R::sort, 0),
     };
 }
 
@@ -38,12 +38,12 @@ constexpr auto Table(Of<VipDiscountGoods>)
     using R = VipDiscountGoods;
     return Record{
         kBreaksAll,
-        Member("vipLevelId", &R::vipLevelId),
+        Member("vipLevelId", &R::vipLevelId, 0),
         Member("popupTitle", &R::popupTitle),
         Member("popupSubtitle", &R::popupSubtitle),
-        Member("marketGoodsId", &R::marketGoodsId),
-        Member("preferentialId", &R::preferentialId),
-        Member("goodsId", &R::goodsId),
+        Member("marketGoodsId", &R::marketGoodsId, 0),
+        Member("preferentialId", &R::preferentialId, 0),
+        Member("goodsId", &R::goodsId, 0),
         Member("goodsCode", &R::goodsCode),
         Member("subscript", &R::subscript),
         Member("localUnit", &R::localUnit),
@@ -183,7 +183,7 @@ VipDiscountGoods ParseVipDiscountNews(const std::string& answer)
                 return false;
             ReadValue(data, offer);
             // Here the offer's id goes by another name.
-            Member("marketVipGoodsPreferentialId", &VipDiscountGoods::preferentialId).Read(data.get_object(), offer);
+            Member("marketVipGoodsPreferentialId", &VipDiscountGoods::preferentialId, 0).Read(data.get_object(), offer);
             return true;
         });
 }

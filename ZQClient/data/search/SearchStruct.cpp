@@ -12,7 +12,7 @@ constexpr auto Table(Of<CategoryTag>)
     using R = CategoryTag;
     return Record{
         kBreaksAll,
-        Member("id", &R::id),
+        Member("id", &R::id, 0),
         Member("name", &R::name),
     };
 }
@@ -23,7 +23,7 @@ constexpr auto Table(Of<EpisodeStructInSearchAlbum>)
     return Record{
         kBreaksAll,
         Member("ellipsis", &R::ellipsis),
-        Member("paidMode", &R::paidMode),
+        Member("paidMode", &R::paidMode, 0),
         Member("seriesNo", &R::seriesNo),
     };
 }
@@ -35,15 +35,15 @@ constexpr auto Table(Of<SearchResultItem>)
         Broken{.becomes_default = true, .also_without_object = false},
         As<DecimalText>("id", &R::id),
         Member("name", &R::name),
-        Member("domainType", &R::domainType),
+        Member("domainType", &R::domainType, 0),
         Member("coverHorizontalUrl", &R::coverHorizontalUrl),
         Member("coverVerticalUrl", &R::coverVerticalUrl),
         Member("releaseTime", &R::releaseTime),
-        Member("score", &R::score),
+        Member("score", &R::score, 0),
         Member("introduction", &R::introduction),
         Member("sort", &R::sort),
         Member("subType", &R::subType),
-        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceStatus", &R::resourceStatus),
         Member("resourceNum", &R::resourceNum),
         List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
         List("episodeVo", &R::episodeVo, Need::RightIfPresent).AtMost(kMostEpisodes),
@@ -63,10 +63,10 @@ constexpr auto Table(Of<HotSearchItem>)
         Member("category", &R::category),
         Member("introduction", &R::introduction),
         As<NumberAsText<int>>("releaseTime", &R::releaseTime),
-        Member("score", &R::score),
+        Member("score", &R::score, 0),
         As<NumberAsText<int>>("viewCount", &R::viewCount),
         Member("coverVerticalUrl", &R::coverVerticalUrl),
-        Member("resourceStatus", &R::resourceStatus, -1),
+        Member("resourceStatus", &R::resourceStatus),
         Member("resourceNum", &R::resourceNum),
         List("tagList", &R::tagList),
         List("cornerInfoList", &R::cornerInfoList).AtMost(kMostBadges),
@@ -92,8 +92,8 @@ constexpr auto Table(Of<SearchAlbumEpisodeInfo>)
         kBreaksAll,
         Member("id", &R::id),
         Member("name", &R::name),
-        Member("seriesNo", &R::seriesNo),
-        Member("paidMode", &R::paidMode),
+        Member("seriesNo", &R::seriesNo, 0),
+        Member("paidMode", &R::paidMode, 0),
     };
 }
 

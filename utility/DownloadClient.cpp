@@ -30,6 +30,7 @@ constexpr std::int64_t kReportBytes = 200 * 1024;
 constexpr std::uint64_t kReportMilliseconds = 3000;
 constexpr std::size_t kPiece = 64 * 1024;
 constexpr std::int64_t kWriteOutBytes = 8 * 1024 * 1024;
+constexpr std::int64_t kSyncBytes = 256 * 1024 * 1024;
 constexpr std::uint32_t kHeaderLimit = 64 * 1024;
 
 struct Address {
@@ -100,7 +101,8 @@ struct Job {
     std::wstring path;
     std::int64_t offset = 0;
     std::string referrer;
-    std::string known_tag; // of the part that is there
+    std::string known_tag;     // of the part that is there
+    bool refuses_text = false; // the file is none
 };
 
 // One request and what becomes of its answer.
@@ -124,6 +126,7 @@ private:
     bool JudgeStatus(const Answer& answer);
     bool ReceiveBody(Answer& answer);
     bool Store(const char* data, std::size_t size);
+    bool Sync();
     bool ReportProgress();
 
     const Job job_;
@@ -138,6 +141,7 @@ private:
 
     File file_;
     bool is_new_file_ = false;
+    std::int64_t synced_ = 0; // bytes of the file that the disk has taken
     std::int64_t reported_ = 0;
     std::uint64_t report_time_ = time::GetTickCountInMS();
 };
@@ -195,6 +199,8 @@ bool Transfer::Run()
             Fail(status_ == 0 ? DownloadError::BadStatus : DownloadError::TransferFailed);
         }
     }
+    if (file_ && downloaded_ > 0) // it was cut, or stopped
+        Sync();
     if (file_ && is_new_file_ && downloaded_ == 0)
         unlink(string::ws2s(job_.path).c_str()); // nobody shall take the empty file for a download
     file_ = File();
@@ -204,6 +210,11 @@ bool Transfer::Run()
 bool Transfer::JudgeStatus(const Answer& answer)
 {
     status_ = answer.Status();
+    // The sign-in page of a hotel's network, for example: nothing was heard of the server.
+    if (job_.refuses_text && status_ < 300 && answer.Field(http::field::content_type).starts_with("text/")) {
+        status_ = 0;
+        return Fail(DownloadError::BadStatus);
+    }
     if (status_ == 302) {
         location_ = answer.Field(http::field::location);
         return location_.empty() && Fail(DownloadError::NoLocation);
@@ -232,6 +243,7 @@ bool Transfer::ReceiveBody(Answer& answer)
 {
     if (ftruncate(file_.Get(), job_.offset) != 0 || lseek(file_.Get(), job_.offset, SEEK_SET) < 0)
         return Fail(system::ErrorCode(errno));
+    synced_ = job_.offset;
 
     char buffer[kPiece];
     error_code error;
@@ -249,7 +261,7 @@ bool Transfer::ReceiveBody(Answer& answer)
     const bool was_cut = error == http::error::partial_message;
     if (error && !was_cut && error != http::error::end_of_stream)
         return Fail(DownloadError::TransferFailed);
-    if (fdatasync(file_.Get()) != 0)
+    if (!Sync())
         return Fail(system::ErrorCode(errno));
     file_ = File();
     if (total_ == 0 && !was_cut)
@@ -269,9 +281,21 @@ bool Transfer::Store(const char* data, std::size_t size)
     downloaded_ += static_cast<std::int64_t>(stored);
     if (stored == size)
         return true;
-    const std::uint32_t error = errno ? system::ErrorCode(errno) : std::uint32_t{DownloadError::TransferFailed};
-    fdatasync(file_.Get());
-    return Fail(error);
+    return Fail(errno ? system::ErrorCode(errno) : std::uint32_t{DownloadError::TransferFailed});
+}
+
+// A disk may fail long after it took the bytes. What it lost is cut off: nobody shall go on from there.
+bool Transfer::Sync()
+{
+    if (fdatasync(file_.Get()) == 0) {
+        synced_ = job_.offset + downloaded_;
+        return true;
+    }
+    const int error = errno;
+    if (ftruncate(file_.Get(), synced_) != 0)
+        unlink(string::ws2s(job_.path).c_str());
+    errno = error;
+    return false;
 }
 
 // False when the caller wants no more.
@@ -280,10 +304,12 @@ bool Transfer::ReportProgress()
     const std::uint64_t now = time::GetTickCountInMS();
     if (downloaded_ - reported_ < kReportBytes && now - report_time_ <= kReportMilliseconds)
         return true;
-    // The disk works beside the network, and nobody waits for it before the end: a download goes on from what the file
-    // holds, not from what was reported.
+    // The disk works beside the network, and is seldom waited for: a download goes on from what the file holds, not
+    // from what was reported.
     if (downloaded_ / kWriteOutBytes != reported_ / kWriteOutBytes)
         sync_file_range(file_.Get(), 0, 0, SYNC_FILE_RANGE_WRITE);
+    if (downloaded_ / kSyncBytes != reported_ / kSyncBytes && !Sync())
+        return Fail(system::ErrorCode(errno));
     reported_ = downloaded_;
     report_time_ = now;
     const DownloadCallbackState answer = Report(DownloadState::Progress, 0);
@@ -320,7 +346,7 @@ bool CDownloadClient::Download(const std::string& url, const std::wstring& path,
     for (;;) {
         if (!Address().Parse(address))
             return false;
-        Transfer transfer({address, url, path, offset, referrer, tag}, callback, downloaded);
+        Transfer transfer({address, url, path, offset, referrer, tag, true}, callback, downloaded);
         if (transfer.Run())
             return true;
         if (transfer.HasChanged()) {

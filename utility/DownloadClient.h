@@ -35,9 +35,9 @@ public:
     bool Download(const std::string& url, const std::wstring& path, std::int64_t& downloaded,
                   const std::string& referrer, const DownloadCallback& callback);
 
-    // Goes on at an offset of the file; whatever lies behind it is cut off first. With the tag that an earlier report
-    // gave, a file that has changed on the server meanwhile is fetched anew instead of being glued to the old half:
-    // the reports' offset is 0 then.
+    // Goes on at an offset of a file that is no text: a web page in its place counts as no answer. Whatever lies behind
+    // the offset is cut off first. With the tag that an earlier report gave, a file that has changed on the server
+    // meanwhile is fetched anew instead of being glued to the old half: the reports' offset is 0 then.
     bool Download(const std::string& url, const std::wstring& path, std::int64_t offset,
                   const DownloadCallback& callback, const std::string& referrer, const std::string& tag = {});
 

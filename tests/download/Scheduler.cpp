@@ -37,6 +37,7 @@ struct FileServer {
         bool knows_ranges = true;
         std::int64_t cut_after = -1; // bytes of each answer
         bool is_slow = false;
+        bool is_web_page = false; // of a network that wants a sign-in first
     };
 
     void Set(File next)
@@ -48,6 +49,8 @@ struct FileServer {
     void Answer(TestServer::Client& client, const std::string& request)
     {
         const File file = (std::lock_guard(mutex), current);
+        if (file.is_web_page)
+            return client.Send("HTTP/1.1 200 OK\r\nContent-Type: text/html\r\nContent-Length: 2\r\n\r\nhi");
         const std::size_t range = request.find("bytes=");
         const std::int64_t from =
             range != std::string::npos && file.knows_ranges ? std::stoll(request.substr(range + 6)) : 0;
@@ -194,6 +197,10 @@ TEST_CASE("After a cut it says so, and what then comes is the server's file of n
         {"another tag", {}, {.version = 2}, false},
         {"shorter than what is there", {}, {.size = 300'000, .version = 2}, false},
         {"no tags, another size", {.has_tag = false}, {.size = 1'600'000, .version = 2, .has_tag = false}, false},
+        {"no tags, as long as what is there",
+         {.has_tag = false},
+         {.size = 500'000, .version = 2, .has_tag = false},
+         false},
         {"no ranges", {}, {.knows_ranges = false}, false},
     };
     for (auto row : cases) {
@@ -202,9 +209,11 @@ TEST_CASE("After a cut it says so, and what then comes is the server's file of n
         row.before.cut_after = 500'000;
         downloads.files.Set(row.before);
         downloads.Add({Downloads::Task(1)});
-        REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
-        downloads.files.Set(row.after);
-        downloads.Do(&CDownloadScheduler::StartDownloadTask);
+        for (const FileServer::File& next : {FileServer::File{.is_web_page = true}, row.after}) {
+            REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
+            downloads.files.Set(next);
+            downloads.Do(&CDownloadScheduler::StartDownloadTask);
+        }
         CHECK((downloads.Result() == Bytes(0, row.after.size, row.after.version)));
         CHECK(downloads.files.last_start == (row.resumes ? 500'000 : 0));
     }
@@ -231,7 +240,9 @@ TEST_CASE("An address that has expired is asked for again, but not for ever")
     downloads.Add({Downloads::Task(1)});
     REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
     CHECK(Road::Get().Noted("/app/drama/download").size() == 4);
-    downloads.Do(&CDownloadScheduler::StartDownloadTask);
+    downloads.Do([](CDownloadScheduler& scheduler) {
+        scheduler.LoadDownloadTask();
+    }); // as each answer does that tells who the viewer is
     CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
 }
 

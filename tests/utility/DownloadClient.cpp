@@ -318,6 +318,15 @@ TEST_CASE("Going on with a file")
     CHECK_FALSE(client.Download(no_ranges.Url("/a"), path, std::int64_t{100}, reports.Callback(), ""));
     CHECK(reports.Last().error == DownloadError::BadStatus);
     CHECK((Content(path) == half));
+
+    TestServer sign_in_page([](TestServer::Client& out, const std::string&) {
+        out.Send("HTTP/1.1 200 OK\r\nContent-Type: text/html\r\nContent-Length: 3\r\n\r\nall");
+    });
+    for (const std::int64_t offset : {0, 100}) {
+        CHECK_FALSE(client.Download(sign_in_page.Url("/a"), path, offset, reports.Callback(), ""));
+        CHECK(reports.Last().status == 0);
+        CHECK((Content(path) == half));
+    }
 }
 
 TEST_CASE("The caller stops a download")

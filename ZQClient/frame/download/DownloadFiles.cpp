@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <glog/logging.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -41,7 +42,18 @@ void RemoveFile(const std::wstring& file)
         return;
     if (unlink(ws2s(file).c_str()) != 0)
         PLOG(ERROR) << "download::RemoveFile " << ws2s(file);
-    nbase::PostTaskToThread(uthread::FILE, [handle] { close(handle); });
+    struct statvfs disk;
+    if (fstatvfs(handle, &disk) == 0 && disk.f_bavail == 0)
+        close(handle); // the row that names the file needs the room to be deleted
+    else
+        nbase::PostTaskToThread(uthread::FILE, [handle] { close(handle); });
+}
+
+bool IsNeededByOthers(const channel::DownloadTask& task)
+{
+    std::vector<channel::DownloadTask> users;
+    CLocalData::GetInstance().LoadDownloadTasksOfFile(task.localPath, users);
+    return std::ranges::any_of(users, [&](const channel::DownloadTask& user) { return user.uid != task.uid; });
 }
 
 } // namespace
@@ -92,19 +104,14 @@ std::string ReadAddress(const std::string& answer)
 
 bool DeleteTask(const channel::DownloadTask& task)
 {
-    CLocalData& data = CLocalData::GetInstance();
-    std::vector<channel::DownloadTask> users;
-    data.LoadDownloadTasksOfFile(task.localPath, users);
-    std::erase_if(users, [&](const channel::DownloadTask& user) { return user.uid == task.uid; });
-
     // The files first: a client that is killed in between leaves a row, which can be deleted again.
-    if (!task.localPath.empty() && users.empty()) {
+    if (!task.localPath.empty() && !IsNeededByOthers(task)) {
         RemoveFile(FinalFile(task));
         RemoveFile(PartialFile(task));
         // A transfer that was just stopped may still make the file.
         nbase::PostTaskToThread(uthread::VIDEO_DOWNLOAD, [file = PartialFile(task)] { RemoveFile(file); });
     }
-    const bool is_deleted = data.DeleteDownloadTask(task);
+    const bool is_deleted = CLocalData::GetInstance().DeleteDownloadTask(task);
     LOG(INFO) << "download::DeleteTask delete download task " << (is_deleted ? "succeed" : "failed")
               << ": episode:" << task.episodeId << ' ' << task.quality;
     return is_deleted;

@@ -27,6 +27,7 @@ namespace {
 
 constexpr std::uintmax_t kLeastFreeBytes = 500 * 1024 * 1024;
 constexpr std::chrono::milliseconds kBeforeTry[] = {0ms, 500ms, 2s};
+constexpr std::chrono::minutes kBetweenNetworks{1};
 
 // Which waiting task goes first. One that is paused is never chosen.
 constexpr int kPreference[] = {DOWNLOAD_STATE_RECEIVING, DOWNLOAD_STATE_DOWNLOADING, DOWNLOAD_STATE_WAITING,
@@ -64,8 +65,7 @@ void CDownloadScheduler::LoadDownloadTask()
         const Status status = task.state == DOWNLOAD_STATE_PAUSED ? Status::Paused : Status::Waiting;
         listener_.on_added(entries_.emplace_back(task, status, download::SizeOnDisk(download::PartialFile(task))));
     }
-    if (!current_ || current_->status == Status::NeedsVip)
-        ContinueDownloadTask();
+    ContinueDownloadTask(); // also after a failure
 }
 
 void CDownloadScheduler::Clear()
@@ -208,7 +208,7 @@ void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
     DownloadTask& task = current_->task;
     const std::string address = download::ReadAddress(answer);
     if (address.empty())
-        return Show(*current_, Status::NetworkFailed);
+        return WaitForNetwork();
     if (task.localPath.empty() && !ChooseFile(address))
         return;
     task.downloadUrl = task.srcUrl = address;
@@ -290,8 +290,15 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end)
         return Show(*current_, Status::FileFailed);
     case End::NetworkFailed:
         task.downloadUrl.clear(); // the next try asks where the file is now
-        return Show(*current_, Status::NetworkFailed);
+        return WaitForNetwork();
     }
+}
+
+void CDownloadScheduler::WaitForNetwork()
+{
+    Show(*current_, Status::NetworkFailed);
+    nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this] { ContinueDownloadTask(); }),
+                                   kBetweenNetworks);
 }
 
 void CDownloadScheduler::TryAgain(void (CDownloadScheduler::*step)(), Status failure)

@@ -55,6 +55,7 @@ private:
     void StartTransfer();
     void OnProgress(const CDownloadTransfer::Progress& progress);
     void OnTransferEnd(CDownloadTransfer::End end);
+    void WaitForNetwork();
     void FinishDownloadTask();
     void TryAgain(void (CDownloadScheduler::*step)(), Status failure);
 

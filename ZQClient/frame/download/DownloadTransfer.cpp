@@ -56,9 +56,11 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
     {
         if (error == 0 || error == DownloadError::ShutdownFailed) // the call before connecting; after another failure
             return;
-        if (error == DownloadError::RangeNotSatisfiable)
-            end = offset > 0 && offset == (total > 0 ? total : known_size) ? End::Whole : End::FileChanged;
-        else if (error == DownloadError::BadStatus && status == 403)
+        if (error == DownloadError::RangeNotSatisfiable) {
+            const std::int64_t size = total > 0 ? total : known_size;
+            const bool is_other_size = known_size > 0 && size != known_size;
+            end = offset > 0 && offset == size && !is_other_size ? End::Whole : End::FileChanged;
+        } else if (error == DownloadError::BadStatus && status == 403)
             end = End::AddressExpired;
         else if (error == DownloadError::BadStatus && status == 200) // the server sends whole files only
             end = End::FileChanged;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/ui/download/DownloadGate.h"
 #include "ZQClient/ui/download/HDownloadingBox.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -106,7 +107,9 @@ void CDownloadingTaskWindow::ShowSpeed()
 {
     if (!measured_)
         return platform::KillTimer(GetHWND(), TIMER_ID_DOWNLOAD_SPEED);
-    const std::int64_t growth = measured_->done - std::exchange(measured_bytes_, measured_->done);
+    // The transfer itself reports a slow line only every few seconds.
+    const std::int64_t bytes = download::SizeOnDisk(download::PartialFile(measured_->task));
+    const std::int64_t growth = bytes - std::exchange(measured_bytes_, bytes);
     boxes_.at(measured_)->ShowSpeed(std::max<std::int64_t>(growth, 0));
 }
 

@@ -171,7 +171,7 @@ void CPlayerDownloadWindow::OnStartDownloadClicked()
     }
     bool is_any_added = false;
     for (const auto& [id, episode] : episodes_) {
-        if (!episode.box->IsSelected())
+        if (!episode.box->IsSelected() || task.seasonId.empty() || task.quality.empty()) // nobody could fetch it
             continue;
         task.episodeId = id;
         task.sort = episode.number;

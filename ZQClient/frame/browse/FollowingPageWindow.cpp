@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/channel/ToAlbumStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
@@ -21,6 +22,13 @@ constexpr int kAhead = 450; // a card and a half before the end
 
 } // namespace
 
+bool CFollowingPageWindow::InitPage()
+{
+    // The film's last place was sent before this is announced.
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STOPPED, [this] { RenewFollowingRow(); });
+    return true;
+}
+
 void CFollowingPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
     if (token_ != GetViewerToken()) { // nobody sees what another has watched
@@ -36,11 +44,11 @@ void CFollowingPageWindow::Refresh(bool show_toast, bool announce_newest)
         CDataCenter::GetInstance().RequestBingeWatching(token_, std::move(answer));
     };
     Load(
-        ask, [this](const std::string& answer) { FillFollowingRow(ParseFollowingListData(answer)); }, show_toast,
+        ask, [this](const std::string& answer) { FillFollowingPage(ParseFollowingListData(answer)); }, show_toast,
         announce_newest);
 }
 
-void CFollowingPageWindow::FillFollowingRow(std::vector<channel::FollowingDramaStruct> dramas)
+void CFollowingPageWindow::FillFollowingPage(std::vector<channel::FollowingDramaStruct> dramas)
 {
     recommendations_.Stop();
     dramas_.clear();
@@ -52,15 +60,38 @@ void CFollowingPageWindow::FillFollowingRow(std::vector<channel::FollowingDramaS
     if (dramas_.empty())
         return ReportPageView(page_name_);
 
-    CFollowingCardBox* row = AddRow(TextOf(L"STRID_FOLLOWING_TITLE"));
-    row->SetSourceSection("你正在追");
-    for (const channel::FollowingDramaStruct& drama : dramas_) {
+    AddRow(TextOf(L"STRID_FOLLOWING_TITLE"))->SetSourceSection("你正在追");
+    FillFollowingRow(dramas_);
+    RequestLikeList();
+}
+
+void CFollowingPageWindow::FillFollowingRow(const std::vector<channel::FollowingDramaStruct>& dramas)
+{
+    auto& row = static_cast<CFollowingCardBox&>(*client_->GetItemAt(0));
+    row.RemoveAlbumBoxes();
+    for (const channel::FollowingDramaStruct& drama : dramas) {
         auto* card = new CFollowingAlbumBox;
-        row->AddAlbumBox(card);
+        row.AddAlbumBox(card);
         card->SetDrama(drama);
     }
-    LayoutRow(*row);
-    RequestLikeList();
+    LayoutRow(row);
+}
+
+// What lies below it, and where the viewer has scrolled to, stays.
+void CFollowingPageWindow::RenewFollowingRow()
+{
+    if (token_.empty() || token_ != GetViewerToken())
+        return;
+    const auto fill = [this, token = token_](const std::string& answer) {
+        const std::vector<channel::FollowingDramaStruct> dramas = ParseFollowingListData(answer);
+        if (dramas.empty() || token != token_)
+            return;
+        if (IsEmpty())
+            return FillFollowingPage(dramas);
+        FillFollowingRow(dramas);
+        OnScroll();
+    };
+    CDataCenter::GetInstance().RequestBingeWatching(token_, ToWeakCallback(fill));
 }
 
 void CFollowingPageWindow::RequestLikeList()

@@ -17,12 +17,14 @@ public:
     std::wstring GetWindowClassName() const override { return L"ZQClientFollowingPageWindow"; }
 
 private:
-    bool InitPage() override { return true; }
+    bool InitPage() override;
     void Refresh(bool show_toast, bool announce_newest) override;
     void ArrangeCards(int width) override;
     void OnScroll() override;
 
-    void FillFollowingRow(std::vector<channel::FollowingDramaStruct> dramas);
+    void FillFollowingPage(std::vector<channel::FollowingDramaStruct> dramas);
+    void FillFollowingRow(const std::vector<channel::FollowingDramaStruct>& dramas);
+    void RenewFollowingRow();
     void RequestLikeList();
     void AppendRecommendRows(const std::vector<channel::FollowingRelateStruct>& groups);
     CFollowingCardBox* AddRow(const std::wstring& title);

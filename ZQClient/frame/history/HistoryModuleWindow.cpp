@@ -96,7 +96,6 @@ void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
             GetMainInterface()->HideLoadingToastAndShowTipToast(L"STRID_CUR_IS_NEWEST");
     }
     RequestHistoryData(with_loading_toast, with_result_toast);
-    client_->SetScrollPosY(0);
     LoadHistoryData();
 }
 
@@ -126,6 +125,7 @@ void CHistoryModuleWindow::LoadHistoryData()
     history::Records records = history::Newest();
     const std::vector<channel::HistoryGroupStruct> groups = channel::historyparser::GroupHistoryByDate(records);
     if (const std::string list = Describe(groups); std::exchange(shown_, list) != list) {
+        const int position = client_->GetScrollPos().cy;
         client_->RemoveAll();
         for (const channel::HistoryGroupStruct& group : groups) {
             if (group.items.empty())
@@ -137,6 +137,8 @@ void CHistoryModuleWindow::LoadHistoryData()
             box->UpdateAlbums(card_, columns_);
             box->SetCardData(group);
         }
+        client_->SetPos(client_->GetPos()); // it learns how far it can scroll now
+        client_->SetScrollPosY(position);
     }
     UpdateView();
 }

@@ -105,7 +105,7 @@ bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content)
 
 bool PlayFrom(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& place)
 {
-    return Play(card, content, place);
+    return Play(card, content, FindLocalHistoryOfContent(content.id).value_or(place));
 }
 
 bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content)

@@ -23,7 +23,7 @@ std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64
 // Plays the content from where the viewer stopped, and reports the click. False, and nothing happens, when there is no
 // player yet or no content.
 bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content);
-// The same from that place.
+// The same; where this computer knows of no place, from that one.
 bool PlayFrom(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& place);
 // The same from the start.
 bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content);

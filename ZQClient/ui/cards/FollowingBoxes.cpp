@@ -115,6 +115,12 @@ void CFollowingCardBox::AddAlbumBox(CAlbumBox* card)
     (IsBuilt() ? static_cast<ui::Box*>(strip_) : this)->Add(card);
 }
 
+void CFollowingCardBox::RemoveAlbumBoxes()
+{
+    if (IsBuilt())
+        strip_->RemoveAll();
+}
+
 void CFollowingCardBox::LayoutForSize(ui::CSize card, int columns)
 {
     if (!IsBuilt() || card.cx <= 0)

@@ -90,6 +90,7 @@ void CPersonalCenterWindow::InitWindow()
     for (int module = 0; module < kModuleCount; ++module)
         When(*modules_[module].tab, ui::EventType::Select, [this, module] { OnTabSelected(module); });
     WhenClicked(*clear_history_, [this] { OnClearHistoryClicked(); });
+    WhenClicked(*join_, [this] { OfferWayIn(); });
     header_.UpdateUserInfo();
     modules_[MODULE_ACCOUNT].tab->SetVisible(GetLoginInterface()->IsLoggedIn());
     Listen();
@@ -106,8 +107,11 @@ bool CPersonalCenterWindow::FindControls()
                                         },
                                     .select_all = [this] { return Shown() ? Shown()->SelectAll() : 0; },
                                     .delete_selected = [this] { OnDeleteBtnClicked(); }};
-    std::vector<SkinPart> parts{
-        {L"clear_history", clear_history_}, {L"edit_tools", edit_tools_}, {L"tab_row", tab_row_}};
+    std::vector<SkinPart> parts{{L"clear_history", clear_history_},
+                                {L"edit_tools", edit_tools_},
+                                {L"tab_row", tab_row_},
+                                {L"members_only", members_only_},
+                                {L"join", join_}};
     for (int module = 0; module < kModuleCount; ++module)
         parts.emplace_back(kModules[module].tab, modules_[module].tab);
     return FindParts(GetRoot(), parts) && edit_bar_.Bind(GetRoot(), favourites) &&
@@ -159,6 +163,7 @@ void CPersonalCenterWindow::Choose(int module)
     clear_history_->SetVisible(kModules[module].tools == Tools::ClearHistory);
     edit_tools_->SetVisible(kModules[module].tools == Tools::EditBar);
     edit_bar_.Enable(false); // until the module has something
+    UpdateWayIn();
 }
 
 CModuleWindow* CPersonalCenterWindow::Attach(int module)
@@ -169,6 +174,7 @@ CModuleWindow* CPersonalCenterWindow::Attach(int module)
     GetRoot()->SetPos(platform::GetClientRect(GetHWND())); // it needs its size for what it loads
     client_->AttachWindow(window->GetHWND());
     client_->Show();
+    UpdateWayIn();
     return window;
 }
 
@@ -183,13 +189,8 @@ bool CPersonalCenterWindow::ShowModule(int module)
 void CPersonalCenterWindow::OnTabSelected(int module)
 {
     Choose(module);
-    if (!MaySee(module)) {
-        if (GetLoginInterface()->IsLoggedIn())
-            StartPurchase(CPersonalCenterHeader::kOpenVipButton);
-        else
-            GetLoginInterface()->Login(nullptr, nullptr);
-        return;
-    }
+    if (!MaySee(module))
+        return OfferWayIn();
     if (CModuleWindow* window = Attach(module))
         window->Refresh(false, false);
     if (*kModules[module].page_view)
@@ -203,6 +204,20 @@ bool CPersonalCenterWindow::MaySee(int module) const
     if (audience == Audience::Everybody || login->IsLoggedIn())
         return audience == Audience::Everybody || login->IsVip();
     return audience == Audience::MembersAndLastViewer && login->GetSavedUserInfo().userId > 0;
+}
+
+void CPersonalCenterWindow::UpdateWayIn()
+{
+    members_only_->SetVisible(!Shown() && !MaySee(current_));
+    join_->SetTextId(GetLoginInterface()->IsLoggedIn() ? L"STRID_GO_VIP_NOW" : L"STRID_PCCENTER_LOGIN_TITLE");
+}
+
+void CPersonalCenterWindow::OfferWayIn()
+{
+    if (GetLoginInterface()->IsLoggedIn())
+        StartPurchase(CPersonalCenterHeader::kOpenVipButton);
+    else
+        GetLoginInterface()->Login(nullptr, nullptr);
 }
 
 void CPersonalCenterWindow::ShowWithSource(const std::string& channel, const std::string& page)
@@ -229,6 +244,7 @@ void CPersonalCenterWindow::OnViewerChanged(const ViewerChange& change)
 {
     if (change.IsOtherViewer() && change.before.userId)
         OnSignedOut();
+    UpdateWayIn();
     if (!change.now.userId)
         return;
     header_.UpdateUserInfo();

@@ -59,6 +59,8 @@ private:
     CModuleWindow* Attach(int module); // into that place
     void OnTabSelected(int module);
     bool MaySee(int module) const;
+    void UpdateWayIn();
+    void OfferWayIn();
     void StartPurchase(const char* button);
     void SendPageView() const;
 
@@ -77,5 +79,7 @@ private:
     ui::Button* clear_history_ = nullptr;
     ui::Control* tab_row_ = nullptr;
     ui::Control* edit_tools_ = nullptr;
+    ui::Control* members_only_ = nullptr; // in place of a module that the viewer may not see
+    ui::Button* join_ = nullptr;
     CWindowBox* client_ = nullptr; // none when the skin lacks something
 };

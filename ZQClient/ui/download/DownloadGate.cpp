@@ -46,7 +46,15 @@ void PassDownloadGate(DownloadGate place, std::function<void()> action)
                 [place, action] { StartPurchase(place, action); });
 }
 
+void PassDeletionGate(const std::function<void()>& action)
+{
+    if (IsViewerSignedIn())
+        action();
+    else if (CLoginInterface* login = GetLoginInterface())
+        login->Login(nullptr, nullptr);
+}
+
 void ConfirmDeletion(const std::wstring& question_id, std::function<void()> on_yes)
 {
-    Confirm(nullptr, {question_id, {}, L"STRID_CONFIRM", L"STRID_CANCEL"}, std::move(on_yes));
+    PassDeletionGate([&] { Confirm(nullptr, {question_id, {}, L"STRID_CONFIRM", L"STRID_CANCEL"}, on_yes); });
 }

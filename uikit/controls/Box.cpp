@@ -263,6 +263,8 @@ void Box::SetPos(UiRect rect)
 
 void Box::SetVisible(bool value)
 {
+    if (visible_ == value)
+        return;
     const nbase::WeakFlag alive = GetWeakFlag();
     Control::SetVisible(value);
     for (std::size_t i = 0; !alive.expired() && i < items_.size(); ++i)

@@ -536,6 +536,8 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
         else
             channel->rows_below.push_back(section);
     }
+    if (list.GetCount() == 0) // of kinds that this version does not know
+        return LoadChannelPageData(navigation_id, {}, keep_scroll_position);
     AddRowsBelow();
 
     if (scroll_position > 0)

@@ -4,6 +4,7 @@
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/pingback/PingbackEvents.h"
 #include "ZQClient/ui/cards/BlockAlbumBox.h"
+#include "ZQClient/ui/cards/FollowingBoxes.h"
 #include "ZQClient/ui/cards/SubscribeAlbumBox.h"
 #include "tests/cards/CardPage.h"
 #include "tests/support/FakeViewer.h"
@@ -78,6 +79,12 @@ TEST_CASE("A click plays the album, from where the viewer stopped, or follows it
         watched.definition = "QUIBO_HD";
         CLocalData::GetInstance().GetWatchHistory().Put(watched);
         CHECK(Click(*card, L"poster") == "go on with 5000000000 77 at 90000 QUIBO_HD");
+
+        // The service told the place of a followed title when the page was loaded.
+        auto* followed = new CFollowingAlbumBox;
+        page.list->Add(followed);
+        followed->SetDrama({.contentId = 5'000'000'000, .category = 1, .contentEpisodeId = 76});
+        CHECK(Click(*followed, L"desc") == "go on with 5000000000 77 at 90000 QUIBO_HD");
         CLocalData::GetInstance().GetWatchHistory().Replace({});
 
         const std::pair<const char*, const char*> links[] = {

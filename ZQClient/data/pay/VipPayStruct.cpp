@@ -166,7 +166,8 @@ int IsVipPaySuccess(const std::string& answer)
             state = data.get_bool() ? 1 : -1;
         return true;
     });
-    return WorthOf(answer) == Worth::Refused ? -1 : state;
+    const bool is_sign_in_over = answer == "invalidate"; // which says nothing of the order
+    return WorthOf(answer) == Worth::Refused && !is_sign_in_over ? -1 : state;
 }
 
 VipDiscountGoods ParsePlayEndExpriedVipDiscount(const std::string& answer)

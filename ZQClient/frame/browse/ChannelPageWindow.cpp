@@ -1,6 +1,7 @@
 #include "ZQClient/frame/browse/ChannelPageWindow.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include <glog/logging.h>
 
@@ -8,12 +9,29 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/ui/cards/HCacheCardBox.h"
+#include "ZQClient/ui/cards/HCacheBlockCardBox.h"
+#include "ZQClient/ui/cards/HCacheSubscribeCardBox.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/ScrollBar.h"
 #include "utility/String.h"
+
+namespace {
+
+constexpr char kAlbums[] = "SINGLE_ALBUM";
+
+// Which row shows a section, by the section's type. Others are left out.
+constexpr struct {
+    const char* section_type;
+    CHCacheCardBox* (*take)(CRowPool& rows);
+} kRows[] = {
+    {kAlbums, [](CRowPool& rows) -> CHCacheCardBox* { return rows.Take<CHCacheCardBox>(); }},
+    {"MOVIE_RESERVE", [](CRowPool& rows) -> CHCacheCardBox* { return rows.Take<CHCacheSubscribeCardBox>(); }},
+    {"BLOCK_GROUP", [](CRowPool& rows) -> CHCacheCardBox* { return rows.Take<CHCacheBlockCardBox>(); }},
+};
+
+} // namespace
 
 bool CChannelPageWindow::IsEmpty(const channel::ChannelPageStruct& page)
 {
@@ -60,15 +78,18 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                       .shows_refusals = true});
 }
 
-CHCacheCardBox* CChannelPageWindow::AddRow(ui::ListBox& list, CCustomBaseBox::Kind kind,
+CHCacheCardBox* CChannelPageWindow::AddRow(ui::ListBox& list, const std::string& type,
                                            const channel::HomeSectionStruct& section)
 {
+    const auto* kind = std::ranges::find_if(kRows, [&](const auto& row) { return type == row.section_type; });
+    if (kind == std::end(kRows))
+        return nullptr;
     if (section.recommendContentVOList.empty()) {
         LOG(INFO) << "CChannelPageWindow::AddRow card data of card" << utility::string::ws2s(section.homeSectionName)
                   << "is null.";
         return nullptr;
     }
-    auto* row = static_cast<CHCacheCardBox*>(rows_.Take(kind));
+    CHCacheCardBox* row = kind->take(rows_);
     list.Add(row);
     return row;
 }
@@ -100,7 +121,7 @@ bool CChannelPageWindow::LoadChannelPageData(const std::string& navigation_id, c
     for (const channel::HomeSectionStruct& section : page.recommendItems) {
         if (section.homeSectionType != "VIDEO_RECOMMEND")
             continue;
-        if (CHCacheCardBox* row = AddRow(*client_, CCustomBaseBox::AlbumRow, section))
+        if (CHCacheCardBox* row = AddRow(*client_, kAlbums, section))
             row->SetCardData(section);
     }
     client_->SetScrollPosY(0);

@@ -34,8 +34,8 @@ protected:
 
     void RequestChannelPageData(const std::string& navigation_id, bool show_toast, bool keep_scroll_position,
                                 bool announce_newest);
-    // An emptied row at the end of the list; none when the section has no cards.
-    CHCacheCardBox* AddRow(ui::ListBox& list, CCustomBaseBox::Kind kind, const channel::HomeSectionStruct& section);
+    // An emptied row for a section of that type, at the end of the list; none for an unknown type or without cards.
+    CHCacheCardBox* AddRow(ui::ListBox& list, const std::string& type, const channel::HomeSectionStruct& section);
     // Fetches the posters of the rows that have been scrolled into view, down to so many pixels below the list's top.
     static void LoadRowsInView(const ui::ListBox& list, int first_screen, int height);
     static bool IsEmpty(const channel::ChannelPageStruct& page);

@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <typeindex>
 #include <vector>
 
 #include "ZQClient/ui/cards/CustomBaseBox.h"
@@ -14,10 +15,19 @@ class ListBox;
 class CRowPool {
 public:
     // An emptied row for a page, used or new; its list owns it from then on.
-    CCustomBaseBox* Take(CCustomBaseBox::Kind kind);
-    // Empties a page. What is not kept for later is destroyed.
+    template <class Row>
+    Row* Take()
+    {
+        auto& rows = rows_[typeid(Row)];
+        if (rows.empty())
+            return new Row;
+        auto* row = static_cast<Row*>(rows.back().release());
+        rows.pop_back();
+        return row;
+    }
+    // Empties a page. What did not come from here is destroyed.
     void TakeBack(ui::ListBox& page);
 
 private:
-    std::map<CCustomBaseBox::Kind, std::vector<std::unique_ptr<CCustomBaseBox>>> rows_;
+    std::map<std::type_index, std::vector<std::unique_ptr<CCustomBaseBox>>> rows_;
 };

@@ -556,7 +556,7 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
 CBannerBox* CMainFrameChannel::AddBanner(ui::ListBox& list, const ChannelNavigatorStruct& item,
                                          const channel::HomeSectionStruct& section)
 {
-    auto* banner = static_cast<CBannerBox*>(rows_.Take(CCustomBaseBox::Banner));
+    auto* banner = rows_.Take<CBannerBox>();
     list.Add(banner);
     banner->SetSourcePage(kHomePage);
     banner->SetSourceChannel(ws2s(item.cnName));
@@ -579,11 +579,7 @@ CBannerBox* CMainFrameChannel::AddBanner(ui::ListBox& list, const ChannelNavigat
 int CMainFrameChannel::AddChannelRow(ui::ListBox& list, const ChannelNavigatorStruct& item,
                                      const channel::HomeSectionStruct& section)
 {
-    static const std::map<std::string, CCustomBaseBox::Kind> kinds{{"SINGLE_ALBUM", CCustomBaseBox::AlbumRow},
-                                                                   {kComingSoonContent, CCustomBaseBox::SubscribeRow},
-                                                                   {"BLOCK_GROUP", CCustomBaseBox::BlockRow}};
-    const auto kind = kinds.find(section.homeSectionType);
-    CHCacheCardBox* row = kind == kinds.end() ? nullptr : AddRow(list, kind->second, section);
+    CHCacheCardBox* row = AddRow(list, section.homeSectionType, section);
     if (!row)
         return 0;
     row->SetAttribute(L"padding", L"0,0,24,0");
@@ -635,7 +631,7 @@ bool CMainFrameChannel::OnChannelScrollChange(ui::EventArgs*)
 
 void CMainFrameChannel::ShowCaptionOverBanner(bool transparent)
 {
-    caption_box_->SetBkColor(transparent ? L"" : L"#FF141516");
+    caption_box_->SetBkColor(transparent ? L"" : L"window");
     caption_box_placeholder2_->SetFadeVisible(transparent);
 }
 

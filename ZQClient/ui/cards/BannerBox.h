@@ -15,7 +15,6 @@ class CHBannerAlbumCardBox;
 //     platform::SetTimer(main_window, kBannerTimer, kBannerPeriod); // each time: banner->ShowNext()
 class CBannerBox : public CCustomBaseBox, public CInterfaceBanner {
 public:
-    CBannerBox() : CCustomBaseBox(Banner) {}
     std::wstring GetType() const override { return L"BannerBox"; }
 
     bool CustomInit() override;

@@ -19,7 +19,7 @@ void NamePoster(ui::Box& skin)
 
 } // namespace
 
-CCustomBaseBox::CCustomBaseBox(Kind kind) : ui::Box(std::make_unique<ui::VLayout>()), kind_(kind) {}
+CCustomBaseBox::CCustomBaseBox() : ui::Box(std::make_unique<ui::VLayout>()) {}
 
 void CCustomBaseBox::Init()
 {

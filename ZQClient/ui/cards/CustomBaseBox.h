@@ -15,15 +15,11 @@
 // page tells its rows, and a row its cards.
 class CCustomBaseBox : public ui::Box {
 public:
-    // In which of its pools a page keeps the box for later.
-    enum Kind { NoKind = 0, AlbumRow = 1, SubscribeRow = 2, BlockRow = 3, Banner = 4, EmptyPage = 8 };
-
-    explicit CCustomBaseBox(Kind kind = NoKind);
+    CCustomBaseBox();
 
     void Init() override;
     virtual bool CustomInit() { return true; } // again at the next Init when it fails
     bool IsBuilt() const { return is_built_; }
-    Kind GetKind() const { return kind_; }
 
     // ---- What a page asks of its boxes, whatever they are
     virtual void LoadVisibleImages() {} // the row has come into view
@@ -58,7 +54,6 @@ protected:
     bool is_exposure_reported_ = false;
 
 private:
-    Kind kind_;
     bool is_built_ = false;
     PlaySourceInfo source_; // without a title
     std::string source_group_;

@@ -5,6 +5,5 @@
 // Stands on a channel page that has no titles.
 class CEmptyPageBox : public CCustomBaseBox {
 public:
-    CEmptyPageBox() : CCustomBaseBox(EmptyPage) {}
     bool CustomInit() override;
 };

@@ -14,8 +14,6 @@
 //     row->LoadVisibleImages();             // when it is scrolled into view
 class CHCacheCardBox : public CHCardBox {
 public:
-    explicit CHCacheCardBox(Kind kind = AlbumRow) : CHCardBox(kind) {}
-
     bool CustomInit() override;
 
     virtual void SetCardData(const channel::HomeSectionStruct& section);

@@ -5,8 +5,6 @@
 // A row of titles that are not out yet.
 class CHCacheSubscribeCardBox : public CHCacheCardBox {
 public:
-    CHCacheSubscribeCardBox() : CHCacheCardBox(SubscribeRow) {}
-
     bool CustomInit() override;
     void LayoutCards(ui::CSize item_size, int columns) override;
 

@@ -10,8 +10,6 @@ class CAlbumBox;
 // when it comes into view, and reports which cards were seen. Derived rows fill it.
 class CHCardBox : public CCustomBaseBox {
 public:
-    using CCustomBaseBox::CCustomBaseBox;
-
     bool CustomInit() override;
     void SetPos(ui::UiRect rect) override;
     void Paint(ui::IRenderContext& context, const ui::UiRect& update) override;

@@ -120,6 +120,18 @@ TEST_CASE("Vector pictures are drawn once for each size and stand in for other f
     CHECK(UiResources::GetImage(Full(L"icon.png"), 48, 24) == first.picture);
 }
 
+TEST_CASE("A drawing takes the accent from the theme")
+{
+    const Toolkit toolkit(L"en", R"(<Global><TextColor name="app_default_hot_color" value="#FF102030"/></Global>)");
+    Toolkit::Write("tick.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="1" height="1">
+                                  <rect fill="currentColor" width="1" height="1"/></svg>)");
+    const auto picture = UiResources::GetImage(Full(L"tick.svg"));
+    REQUIRE(picture);
+    const auto* pixel =
+        reinterpret_cast<std::uint32_t*>(cairo_image_surface_get_data(picture->GetFrameBitmap(0).get()));
+    CHECK(*pixel == 0xFF102030);
+}
+
 TEST_CASE("Nobody's pictures are forgotten")
 {
     const Toolkit toolkit;

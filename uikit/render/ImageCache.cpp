@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <compare>
+#include <cstdio>
 #include <deque>
 #include <filesystem>
 #include <fstream>
@@ -53,6 +54,15 @@ std::int64_t GetFileStamp(const std::wstring& path)
     return error ? 0 : time.time_since_epoch().count();
 }
 
+// A drawing says "currentColor" for the theme's accent.
+void PaintInAccent(RsvgHandle* svg)
+{
+    char style[32];
+    const int length = std::snprintf(style, sizeof style, "svg{color:#%06X}",
+                                     UiResources::GetTextColor(L"app_default_hot_color") & 0xFFFFFF);
+    rsvg_handle_set_stylesheet(svg, reinterpret_cast<const guint8*>(style), static_cast<gsize>(length), nullptr);
+}
+
 PictureRepair picture_repair;
 
 void Repair(
@@ -89,6 +99,8 @@ struct ImageInfo::Svg {
         const std::unique_ptr<GError, Deleter<g_error_free>> error_owner(error);
         if (!svg->handle)
             return nullptr;
+        if (bytes.find("currentColor") != std::string::npos)
+            PaintInAccent(svg->handle.get());
         double width = 0;
         double height = 0;
         if (!rsvg_handle_get_intrinsic_size_in_pixels(svg->handle.get(), &width, &height)) {

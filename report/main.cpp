@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <iostream>
 
+#include "ZQClient/core/Language.h"
 #include "ZQClient/core/NamedLock.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/ipc/IPCMessage.h"
@@ -53,6 +54,7 @@ protected:
     void Init() override
     {
         const std::wstring language = s2ws(CZQClientEnvManager::GetInstance().GetLanguageCode());
+        lang::PrepareInterface(language);
         ui::UiResources::Startup(FileSystem::GetCurrentProcessDirectory() + L"resources/", {}, false, L"themes/default",
                                  L"lang/" + language);
         ui::UiResources::SetUIAutomationEnabled(true);

@@ -6,6 +6,9 @@
 #include <iterator>
 #include <string_view>
 
+#include "uikit/core/TextUtil.h"
+#include "uikit/core/UiResources.h"
+#include "uikit/render/Font.h"
 #include "utility/String.h"
 
 namespace lang {
@@ -15,6 +18,7 @@ namespace {
 constexpr wchar_t kSimplifiedChinese[] = L"Noto Sans CJK SC";
 constexpr wchar_t kThai[] = L"Noto Sans Thai";
 constexpr wchar_t kOthers[] = L"Noto Sans";
+constexpr bool kRightToLeft = true;
 
 // The desktop's languages under their numbers. A region that has no row of its own gets that of its language;
 // traditional Chinese has numbers too, or it would be taken for simplified.
@@ -26,6 +30,23 @@ constexpr struct {
     {"zh", 0x0804}, {"ms_BN", 0x083E}, {"ms", 0x043E}, {"id", 0x0421},    {"th", 0x041E},    {"vi", 0x042A},
     {"fr", 0x040C}, {"pt_BR", 0x0416}, {"pt", 0x0816}, {"es", 0x0C0A},    {"ru", 0x0419},    {"ar", 0x0401},
 };
+
+std::size_t ChoosePluralForm(const std::wstring& code, std::uint64_t count)
+{
+    const std::uint64_t last = count % 10;
+    const std::uint64_t last_two = count % 100;
+    if (code == L"ar") {
+        if (count == 1 || count == 2)
+            return count - 1;
+        return last_two >= 3 ? (last_two <= 10 ? 2 : 3) : 4;
+    }
+    if (code == L"ru") {
+        if (last == 0 || last > 4 || last_two / 10 == 1)
+            return 2;
+        return last == 1 ? 0 : 1;
+    }
+    return count == 1 ? 0 : 1;
+}
 
 } // namespace
 
@@ -61,34 +82,34 @@ std::span<const Language> GetLanguageTable()
         {0x200A, L"Español", L"es", kOthers},
         {0x540A, L"Español", L"es", kOthers},
         {0x0419, L"Русский язык", L"ru", kOthers},
-        {0x0001, L"اللغة العربية", L"ar", kOthers},
-        {0x1401, L"اللغة العربية", L"ar", kOthers},
-        {0x3C01, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x0C01, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x0801, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x2C01, L"اللغة العربية", L"ar", kOthers},
-        {0x3401, L"اللغة العربية", L"ar", kOthers},
-        {0x3001, L"اللغة العربية", L"ar", kOthers},
-        {0x1001, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x1801, L"اللغة العربية", L"ar", kOthers},
-        {0x2001, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x4001, L"اللغة العربية", L"ar", kOthers},
-        {0x0401, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x2801, L"اللغة العربية", L"ar", kOthers},
-        {0x1C01, L"اللغة العربية", L"ar", kOthers},
-        {0x3801, L"اللغة العربية", L"ar", kOthers},
-        {0x1000, L"اللغة العربية", L"ar", kOthers},
-        {0x2401, L"اللغة العربية", L"ar", kOthers},
+        {0x0001, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1401, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x3C01, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x0C01, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x0801, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x2C01, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x3401, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x3001, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1001, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1801, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x2001, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x4001, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x0401, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x2801, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1C01, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x3801, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x1000, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
+        {0x2401, L"اللغة العربية", L"ar", kOthers, kRightToLeft},
         // clang-format on
     };
     return table;
@@ -130,6 +151,24 @@ std::wstring ChooseLanguageCode(const std::string& chosen, std::uint16_t desktop
     const auto table = GetLanguageTable();
     const auto found = std::ranges::find(table, desktop_language, &Language::langid);
     return found == table.end() ? kDefaultLanguageCode : found->code;
+}
+
+void PrepareInterface(const std::wstring& code)
+{
+    const Language language = FindLanguage(code);
+    if (!language.font.empty())
+        ui::UiResources::SetLanguageFontName(language.font);
+    ui::UiResources::SetRightToLeft(language.right_to_left);
+}
+
+std::wstring CountText(const std::wstring& forms, const std::wstring& code, std::uint64_t count)
+{
+    const std::vector<std::wstring> all = ui::TextUtil::Split(forms, L"|");
+    if (all.empty())
+        return std::to_wstring(count);
+    std::wstring text = all[std::min(ChoosePluralForm(code, count), all.size() - 1)];
+    ui::TextUtil::ReplaceAll(L"{}", std::to_wstring(count), text);
+    return text;
 }
 
 } // namespace lang

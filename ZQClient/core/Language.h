@@ -12,8 +12,12 @@ namespace lang {
 // One row of the language table; a list item can carry it.
 struct Language : ui::UserDataBase {
     Language() = default;
-    Language(std::uint16_t langid, std::wstring name, std::wstring code, std::wstring font)
-        : langid(langid), name(std::move(name)), code(std::move(code)), font(std::move(font))
+    Language(std::uint16_t langid, std::wstring name, std::wstring code, std::wstring font, bool right_to_left = false)
+        : langid(langid),
+          name(std::move(name)),
+          code(std::move(code)),
+          font(std::move(font)),
+          right_to_left(right_to_left)
     {
     }
 
@@ -21,6 +25,7 @@ struct Language : ui::UserDataBase {
     std::wstring name;        // in the language itself
     std::wstring code;        // what the service and the folder of texts call it
     std::wstring font;        // the face of the interface
+    bool right_to_left = false;
 };
 
 inline constexpr wchar_t kDefaultLanguageCode[] = L"en";
@@ -38,5 +43,12 @@ std::uint16_t GetDesktopLanguage();
 
 // The code to run in: the viewer's choice if there is one, known or not, else the desktop's language, else English.
 std::wstring ChooseLanguageCode(const std::string& chosen, std::uint16_t desktop_language);
+
+// Gives the toolkit the face and the direction of a language, before it starts.
+void PrepareInterface(const std::wstring& code);
+
+// The form that stands with a count, and the count in it: of "{} day|{} days" "3 days". A language has its forms in the
+// order of their smallest count from 1 on; those without plural have one.
+std::wstring CountText(const std::wstring& forms, const std::wstring& code, std::uint64_t count);
 
 } // namespace lang

@@ -7,7 +7,6 @@
 #include "ZQClient/main/StartUp.h"
 #include "platform/nbase/AtExitManager.h"
 #include "platform/window/Window.h"
-#include "uikit/render/Font.h"
 #include "utility/HttpClient.h"
 #include "utility/LogFiles.h"
 #include "utility/String.h"
@@ -25,9 +24,7 @@ int main(int count, char** arguments)
     platform::RequireDisplay();
     utility::net::PrepareTls();
     startup::FillEnvironment();
-    const std::string code = CZQClientEnvManager::GetInstance().GetLanguageCode();
-    if (const std::wstring font = lang::FindLanguage(utility::string::s2ws(code)).font; !font.empty())
-        ui::UiResources::SetLanguageFontName(font);
+    lang::PrepareInterface(utility::string::s2ws(CZQClientEnvManager::GetInstance().GetLanguageCode()));
     startup::CheckClientID();
     const startup::SystemInfo system = startup::GetSystemInfo();
     CDataCenter::GetInstance().SetSystemInfo(system.processor, system.version);

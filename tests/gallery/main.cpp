@@ -153,6 +153,7 @@ protected:
     {
         nbase::ThreadManager::RegisterThread(0);
         const std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+        UiResources::SetRightToLeft(language_ == "ar");
         UiResources::Startup(TextUtil::MBCSToUnicode((folder / "resources/").string()), {}, false, L"themes/default",
                              L"lang/" + TextUtil::MBCSToUnicode(language_));
         UiResources::SetUIAutomationEnabled(true);

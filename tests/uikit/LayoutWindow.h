@@ -18,6 +18,7 @@ public:
     {
         std::filesystem::create_directories(Theme());
         Write("global.xml", global);
+        ui::UiResources::SetRightToLeft(language == L"ar");
         ui::UiResources::Startup(ui::TextUtil::MBCSToUnicode(Folder().string()) + L"/", {}, false, L"themes/default",
                                  L"lang/" + language);
     }

@@ -121,8 +121,6 @@ void Startup(const std::wstring& resources_folder, const CreateControlCallback& 
     delete XmlBuilder().Create(L"global.xml", {}, &settings_target);
 
     values.chinese = language_folder.find(L"zh_CN") != std::wstring::npos;
-    if (language_folder.find(L"ar") != std::wstring::npos)
-        values.right_to_left = true;
     LangStrings::Instance()->LoadFromFile(
         TextUtil::NormalizeFilePath(resources_folder + language_folder + L"/gdstrings.ini"));
 }
@@ -144,6 +142,11 @@ void SetUIAutomationEnabled(bool enabled)
 bool IsUIAutomationEnabled()
 {
     return Shared().ui_automation;
+}
+
+void SetRightToLeft(bool right_to_left)
+{
+    Shared().right_to_left = right_to_left;
 }
 
 bool IsRightToLeft()

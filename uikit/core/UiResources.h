@@ -28,6 +28,8 @@ void Shutdown();
 void SetUIAutomationEnabled(bool enabled);
 bool IsUIAutomationEnabled();
 
+// Which way the interface runs; set before the toolkit starts.
+void SetRightToLeft(bool right_to_left);
 bool IsRightToLeft();
 bool IsChinese();
 

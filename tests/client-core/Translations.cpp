@@ -6,7 +6,10 @@
 #include <map>
 #include <set>
 
+#include "ZQClient/core/Language.h"
+#include "uikit/core/LangStrings.h"
 #include "utility/FileSystem.h"
+#include "utility/String.h"
 
 namespace fs = std::filesystem;
 
@@ -59,4 +62,25 @@ TEST_CASE("Every text that code or layouts name exists once in each of the eleve
             CHECK_MESSAGE(given.count(use.first) == 1, use.first, " of ", use.second, " in ", folder.path());
     }
     CHECK(languages == 11);
+}
+
+TEST_CASE("Days are counted as each language counts them")
+{
+    const struct {
+        const char* code;
+        std::uint64_t days;
+        const char* text;
+    } cases[] = {
+        {"en", 1, "1 day"},    {"en", 3, "3 days"},   {"ru", 21, "21 день"},  {"ru", 4, "4 дня"},
+        {"ru", 12, "12 дней"}, {"ru", 30, "30 дней"}, {"ar", 1, "يوم واحد"},  {"ar", 2, "يومين"},
+        {"ar", 7, "7 أيام"},   {"ar", 30, "30 يومًا"}, {"ar", 100, "100 يوم"}, {"zh_CN", 3, "3天"},
+        {"fr", 2, "2 jours"},
+    };
+    for (const auto& row : cases) {
+        CAPTURE(row.text);
+        const fs::path file = SourceTree() / "resources/lang" / row.code / "gdstrings.ini";
+        REQUIRE(ui::LangStrings::Instance()->LoadFromFile(utility::string::s2ws(file)));
+        const std::wstring forms = ui::LangStrings::Instance()->GetText(L"STRID_DAYS");
+        CHECK(utility::string::ws2s(lang::CountText(forms, utility::string::s2ws(row.code), row.days)) == row.text);
+    }
 }

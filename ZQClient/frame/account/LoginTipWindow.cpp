@@ -3,15 +3,15 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/ui/vip/OpenPurchase.h"
+#include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/Skin.h"
-#include "utility/Time.h"
 
 void CLoginTipWindow::InitWindow()
 {
     linger_ = 1000;
     is_built_ = FindParts(GetRoot(), {{L"head_btn", head_},
                                       {L"tip_nick_name", nick_name_},
-                                      {L"vip_png", vip_mark_},
+                                      {L"vip_png", vip_badge_},
                                       {L"vip_time", vip_time_},
                                       {L"go_vip", go_vip_}});
     if (!is_built_)
@@ -37,15 +37,10 @@ void CLoginTipWindow::UpdateUserInfo(const std::string& page, const std::string&
     if (!is_built_)
         return;
     const login::UserInfo user = GetLoginInterface()->GetUserInfo();
-    const bool is_vip = GetLoginInterface()->IsVip();
     head_image_.Show(*head_, user.headImgUrl);
     nick_name_->SetText(user.nickName);
-    vip_mark_->SetVisible(is_vip);
-    vip_time_->SetTextId(L"STRID_VIP_NO_ACTIVATED");
-    vip_time_->SetUTF8Text(is_vip ? utility::time::GetDateStringOfTimestampInS(user.userVipInfo.expireTime / 1000)
-                                  : "");
-    vip_time_->SetStateTextColor(ui::kNormal, is_vip ? L"app_vip_color" : L"app_not_vip_color");
-    go_vip_->SetTextId(is_vip ? L"STRID_VIP_CONTINUE_PAY" : L"STRID_GO_VIP_NOW");
+    ShowVipState(*vip_badge_, *vip_time_, user.userVipInfo);
+    go_vip_->SetTextId(GetLoginInterface()->IsVip() ? L"STRID_VIP_CONTINUE_PAY" : L"STRID_GO_VIP_NOW");
 }
 
 void CLoginTipWindow::OnVipClicked()

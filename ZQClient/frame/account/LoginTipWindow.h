@@ -25,7 +25,7 @@ private:
     bool is_built_ = false;
     ui::Control* head_ = nullptr;
     ui::Label* nick_name_ = nullptr;
-    ui::Control* vip_mark_ = nullptr;
+    ui::Control* vip_badge_ = nullptr;
     ui::Label* vip_time_ = nullptr;
     ui::Label* go_vip_ = nullptr;
     CHeadImage head_image_;

@@ -3,11 +3,10 @@
 #include <glog/logging.h>
 
 #include "ZQClient/core/LoginInterface.h"
-#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/Skin.h"
-#include "utility/String.h"
 #include "utility/Time.h"
 
 namespace {
@@ -61,19 +60,9 @@ void CPersonalCenterHeader::UpdateUserInfo()
 void CPersonalCenterHeader::ShowMembership(const login::UserInfo& user)
 {
     const bool is_vip = user.userVipInfo.status == 1;
-    const std::uint64_t end = user.userVipInfo.expireTime / 1000;
-    vip_label_->SetBkImage(is_vip ? L"login/tip/vip.png" : L"login/icon/vip.png");
+    ShowVipState(*vip_label_, *expired_date_, user.userVipInfo);
     vip_label_->SetVisible(user.userVipInfo.status > 0);
     expired_date_->SetVisible(user.userVipInfo.status > 0);
-    expired_date_->SetAttribute(L"normaltextcolor", is_vip ? L"app_vip_color" : L"app_not_vip_color");
-    if (is_vip) {
-        Say(*expired_date_, utility::string::s2ws(utility::time::GetStringOfTimestampInS(end)), {});
-    } else {
-        const std::int64_t now = CZQClientEnvManager::GetInstance().GetServerTimestamp() / 1000;
-        const std::uint32_t days = utility::time::GetExpriedDays(end, now);
-        Say(*expired_date_, {},
-            L"[STRID_EXPIRED_TIME_TIP_FORE]" + std::to_wstring(days) + L"[STRID_EXPIRED_TIME_TIP_BACK]");
-    }
     continue_vip_->SetVisible(is_vip);
     open_vip_->SetVisible(!is_vip);
 }

@@ -319,7 +319,7 @@ void CZimZimVIPPayWindow::ReceiveMembershipCodeWndClose(int days)
 {
     is_refresh_pending_ = has_paid_ = true;
     CLatePayment::GetInstance().Forget(); // the code's days would be taken for it
-    ShowToast(L"[STRID_VIP_REDEEM_SUCCESS_FORE]" + std::to_wstring(days) + L"[STRID_VIP_REDEEM_SUCCESS_BACK]", {},
+    ShowToast(L"[STRID_VIP_REDEEM_SUCCESS_FORE]" + FormatDays(days) + L"[STRID_VIP_REDEEM_SUCCESS_BACK]", {},
               kResultToastMs);
 }
 

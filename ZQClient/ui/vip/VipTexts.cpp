@@ -1,8 +1,12 @@
 #include "ZQClient/ui/vip/VipTexts.h"
 
+#include <algorithm>
+
+#include "ZQClient/core/Language.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/pay/VipGoodsStruct.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "utility/String.h"
 #include "utility/Time.h"
 
@@ -28,9 +32,15 @@ std::wstring GetGiftTextId(const std::vector<pay::GiveConfig>& gifts)
     std::wstring id;
     for (const pay::GiveConfig& gift : gifts) {
         if (gift.giveType == kGiftOfDays && gift.giveQuantity > 0)
-            id = L"[STRID_BASIC_VIP_GIFT_FORE]" + std::to_wstring(gift.giveQuantity) + L"[STRID_BASIC_VIP_GIFT_BACK]";
+            id = L"[STRID_BASIC_VIP_GIFT_FORE]" + FormatDays(gift.giveQuantity) + L"[STRID_BASIC_VIP_GIFT_BACK]";
     }
     return id;
+}
+
+std::wstring FormatDays(std::int64_t days)
+{
+    const std::string language = CZQClientEnvManager::GetInstance().GetLanguageCode();
+    return lang::CountText(TextOf(L"STRID_DAYS"), utility::string::s2ws(language), std::max<std::int64_t>(days, 0));
 }
 
 void ShowVipState(ui::Control& badge, ui::Label& time, const login::UserVipInfo& vip)
@@ -40,11 +50,14 @@ void ShowVipState(ui::Control& badge, ui::Label& time, const login::UserVipInfo&
     badge.SetBkImage(is_member ? L"main/vip/vip.png" : L"main/vip/not_vip.png");
     time.SetStateTextColor(ui::kNormal, is_member ? L"app_vip_color" : L"app_not_vip_color");
     time.SetUTF8Text(is_member ? utility::time::GetStringOfTimestampInS(end) : "");
+    const std::uint64_t now = CZQClientEnvManager::GetInstance().GetServerTimestamp() / 1000;
+    const std::uint32_t days = now > end ? utility::time::GetExpriedDays(end, now) : 0;
     if (vip.status != 2)
-        return time.SetTextId(L"STRID_VIP_NO_ACTIVATED");
-    const auto days =
-        utility::time::GetExpriedDays(end, CZQClientEnvManager::GetInstance().GetServerTimestamp() / 1000);
-    time.SetTextId(L"[STRID_EXPIRED_TIME_TIP_FORE]" + std::to_wstring(days) + L" [STRID_EXPIRED_TIME_TIP_BACK]");
+        time.SetTextId(L"STRID_VIP_NO_ACTIVATED");
+    else if (days == 0)
+        time.SetTextId(L"STRID_VIP_ENDED_TITLE");
+    else
+        time.SetTextId(L"[STRID_EXPIRED_TIME_TIP_FORE]" + FormatDays(days) + L"[STRID_EXPIRED_TIME_TIP_BACK]");
 }
 
 int GetTextWidth(ui::Label& label)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,8 @@ std::wstring FormatPriceWithUnit(const std::string& unit, int price); // empty f
 
 // The text id for the days that come with goods as a gift; empty without such a gift.
 std::wstring GetGiftTextId(const std::vector<pay::GiveConfig>& gifts);
+
+std::wstring FormatDays(std::int64_t days); // "1 day", "3 days"
 
 // The badge, and beside it until when somebody is a member, since when they are none, or that they never were.
 void ShowVipState(ui::Control& badge, ui::Label& time, const login::UserVipInfo& vip);

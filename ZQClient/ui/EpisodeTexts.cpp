@@ -1,8 +1,9 @@
 #include "ZQClient/ui/EpisodeTexts.h"
 
-#include <cmath>
+#include <charconv>
 #include <cstdarg>
 #include <cwchar>
+#include <iterator>
 
 namespace {
 
@@ -46,8 +47,14 @@ std::wstring FormatAlbumEpisodeStatusText(int status, int count)
 
 std::wstring FormatScore(float score)
 {
-    const long tenths = std::lround(score * 10);
-    return std::to_wstring(tenths / 10) + L'.' + std::to_wstring(tenths % 10);
+    char text[64];
+    const auto [end, error] = std::to_chars(text, std::end(text), double{score}, std::chars_format::fixed, 1);
+    return {text, end};
+}
+
+std::wstring FormatScoreId(float score)
+{
+    return score > 0 ? FormatScore(score) + L"[STRID_ALBUM_SCORE]" : L"";
 }
 
 int FormatIntoShortBuffer(wchar_t (&buffer)[10], const wchar_t* format, ...)

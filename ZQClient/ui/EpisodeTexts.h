@@ -13,6 +13,8 @@ std::wstring FormatEpisodeCountText(int kind, int count);
 std::wstring FormatAlbumEpisodeStatusText(int status, int count);
 
 std::wstring FormatScore(float score); // one decimal and a point, whatever the locale
+// A text id: "9.1", with what a language puts beside it; empty while there is no score.
+std::wstring FormatScoreId(float score);
 
 // Up to 9 characters. What is longer gives -1 and an empty text.
 int FormatIntoShortBuffer(wchar_t (&buffer)[10], const wchar_t* format, ...);

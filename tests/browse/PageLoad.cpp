@@ -102,16 +102,13 @@ TEST_CASE("A refusal is a failure, not an empty page")
 {
     ClientThreads::Start();
     ClientThreads::OnUi([] {
-        for (const char* refusal : {R"({"code": "B0001", "msg": "Busy"})", "<html>Bad gateway</html>", "invalidate"}) {
-            CAPTURE(refusal);
-            MainWindow& window = TheMainWindow();
-            Page page;
-            page.Start();
-            page.asked[0](refusal);
-            CHECK(page.shown.empty());
-            CHECK(page.failures == 1);
-            CHECK(window.tip == L"STRID_NETWORK_FAILED");
-        }
+        MainWindow& window = TheMainWindow();
+        Page page;
+        page.Start();
+        page.asked[0](R"({"code": "A0404", "msg": "No such page"})");
+        CHECK(page.shown.empty());
+        CHECK(page.failures == 1);
+        CHECK(window.tip == L"STRID_NETWORK_FAILED");
     });
 }
 
@@ -145,15 +142,19 @@ TEST_CASE("A load tries again for five seconds, then it has failed")
         TheMainWindow();
         page = new Page;
         page->Start();
-        page->asked[0]("");
     });
-    Wait(400);
-    ClientThreads::OnUi([&] { CHECK(page->asked.size() == 2); });
-    Wait(4800);
+    std::size_t asked = 1;
+    for (const char* nothing : {"", "<html>Bad gateway</html>", R"({"code": "B0001", "msg": "Busy"})"}) {
+        CAPTURE(nothing);
+        ClientThreads::OnUi([&] { page->asked.back()(nothing); });
+        Wait(400);
+        ClientThreads::OnUi([&] { CHECK(page->asked.size() == ++asked); });
+    }
+    Wait(4000);
     ClientThreads::OnUi([&] {
         MainWindow& window = TheMainWindow();
         CHECK(page->failures == 0);
-        page->asked[1]("");
+        page->asked.back()("");
         CHECK(page->failures == 1);
         CHECK(window.tip == L"STRID_NETWORK_FAILED");
         delete page;

@@ -90,7 +90,7 @@ TEST_CASE("A click plays the album, from where the viewer stopped, or follows it
         const std::pair<const char*, const char*> links[] = {
             {"pimpim://jump/inner/coming_soon", "coming soon"},
             {"pimpim://jump/inner/category", "categories"},
-            {"pimpim://jump/inner/vip_charge", "membership from 3#@#Films"},
+            {"pimpim://jump/inner/vip_charge", "membership from Films"},
             {"pimpim://jump/inner/Drama", ""},
             {"pimpim://jump/outer?url=file:///etc/passwd", ""}, // never opened
             {"x pimpim://jump/outer?url=https://a.b", "play 5000000000 1 from 3/Films"},

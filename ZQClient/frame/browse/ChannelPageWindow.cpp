@@ -68,14 +68,13 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                               LOG(ERROR) << "CChannelPageWindow::OnChannelPageDataResponse get empty page data of "
                                             "channel id :"
                                          << navigation_id;
-                              LoadChannelPageData(navigation_id, {}, true);
-                              if (CMainInterface* main = GetMainInterface())
+                              CMainInterface* main = GetMainInterface();
+                              if (!ShowPageMissing(navigation_id) && main)
                                   main->ShowChannelNetDisconnectWnd();
                           },
-                      .give_up = [=, this] { OnChannelPageGivenUp(navigation_id); },
+                      .give_up = [=, this] { ShowPageMissing(navigation_id); },
                       .with_toast = show_toast,
-                      .announce_newest = announce_newest,
-                      .shows_refusals = true});
+                      .announce_newest = announce_newest});
 }
 
 CHCacheCardBox* CChannelPageWindow::AddRow(ui::ListBox& list, const std::string& type,

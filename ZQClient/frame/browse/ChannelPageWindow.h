@@ -26,7 +26,9 @@ public:
     // False when there is nothing to show. The toast says that the page is being loaded, and how that ended.
     virtual bool LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
                                      bool keep_scroll_position);
-    virtual void OnChannelPageGivenUp(const std::string& /*navigation_id*/) {} // the viewer closed the loading toast
+    // Nothing good came, or the viewer closed the loading toast before it did. Says so where nothing else stands; true
+    // when it does.
+    virtual bool ShowPageMissing(const std::string& /*navigation_id*/) { return false; }
 
 protected:
     void InitWindow() override;

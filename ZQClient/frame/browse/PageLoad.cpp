@@ -71,7 +71,8 @@ bool CPageLoad::IsLate() const
 
 void CPageLoad::OnAnswer(const std::string& answer)
 {
-    if (answer.empty() && !IsLate()) {
+    const data::Worth worth = data::WorthOf(answer);
+    if (worth == data::Worth::Missing && !IsLate()) {
         nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback([this, number = number_] {
                                            if (number == number_)
                                                Ask();
@@ -84,9 +85,7 @@ void CPageLoad::OnAnswer(const std::string& answer)
     number_ = 0;
     const bool has_toast = std::exchange(has_toast_, false);
     const Steps steps = std::exchange(steps_, {});
-    // A refusal would read as an empty list.
-    const bool has_failed =
-        answer.empty() || (!steps.shows_refusals && !data::Judge({.parser = "CPageLoad::OnAnswer"}, answer).good);
+    const bool has_failed = worth != data::Worth::Good; // it would read as an empty list
     bool is_shown = false;
     if (has_failed)
         steps.fail();

@@ -7,6 +7,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/search/SearchAlbumEpisodesListWindow.h"
 #include "ZQClient/frame/search/SearchDropDowns.h"
@@ -202,8 +203,10 @@ void CSearchBar::RequestSearchLenovo()
 {
     CDataCenter::GetInstance().RequestSearchLenovo(
         GetViewerToken(), edit_.GetText(), suggestions_.ToWeakCallback([this](const std::string& answer) {
-            if (answer.empty() || !Make(suggestion_window_, L"ZQClientSearchLenovoWindow", kPopupStyle))
+            if (!Make(suggestion_window_, L"ZQClientSearchLenovoWindow", kPopupStyle))
                 return;
+            if (data::WorthOf(answer) != data::Worth::Good) // what shows is for earlier words
+                return suggestion_window_->Hide();
             if (hot_and_history_)
                 hot_and_history_->Hide();
             suggestion_window_->FillSuggestions(search::search_parser::ParseSearchLenovo(answer));

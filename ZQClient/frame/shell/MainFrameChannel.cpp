@@ -369,12 +369,12 @@ void CMainFrameChannel::ShowChannelList(int page_id, ChannelPage& page)
     CalculateAlbumItemSize(GetWindowPos().GetWidth(), kPosterRatio);
     ResizeChannelCardRows();
     OnChannelScrollChange(nullptr);
+    if (dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
+        platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
     if (page.refresh_mark.needsRefresh)
         RefreshChannelPage(page_id, page.refresh_mark.showToastOnRefresh, true, false);
     else if (HasNothing(*page.list))
         RefreshChannelPage(page_id, false, true, false);
-    else if (dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
-        platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
 }
 
 bool CMainFrameChannel::ShowSpecChannelWnd(int page_id)
@@ -515,11 +515,7 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     channel->rows_below.clear();
 
     if (IsEmpty(page)) {
-        auto* nothing = new CEmptyPageBox;
-        nothing->SetMargin({kRowMargin, 0, 0, 0});
-        list.Add(nothing);
-        caption_box_placeholder_->SetVisible(true);
-        other_page_client_->Hide();
+        ShowInsteadOfRows(list, new CEmptyPageBox);
         SendErrorEvent("首页无内容");
         return false;
     }
@@ -610,11 +606,23 @@ void CMainFrameChannel::AddRowsBelow()
     nbase::PostDelayedTaskToThread(uthread::UI, row_timer_.ToWeakCallback(add_one), kBetweenRows);
 }
 
-// A page that has rows keeps them.
-void CMainFrameChannel::OnChannelPageGivenUp(const std::string& navigation_id)
+void CMainFrameChannel::ShowInsteadOfRows(ui::ListBox& list, CEmptyPageBox* box)
 {
-    if (const ChannelPage* channel = CurrentChannel(); channel && channel->list->GetCount() == 0)
-        LoadChannelPageData(navigation_id, {}, false);
+    list.RemoveAll();
+    box->SetMargin({kRowMargin, 0, 0, 0});
+    list.Add(box);
+    caption_box_placeholder_->SetVisible(true);
+    other_page_client_->Hide();
+}
+
+bool CMainFrameChannel::ShowPageMissing(const std::string& navigation_id)
+{
+    const ChannelNavigatorStruct* item = FindItem(current_page_);
+    const ChannelPage* channel = CurrentChannel();
+    if (!item || !channel || item->idText != navigation_id || !HasNothing(*channel->list))
+        return false;
+    ShowInsteadOfRows(*channel->list, new CEmptyPageBox([this] { ShowChannelPage(current_page_); }));
+    return true;
 }
 
 bool CMainFrameChannel::OnChannelScrollChange(ui::EventArgs*)

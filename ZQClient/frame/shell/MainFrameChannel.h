@@ -15,6 +15,7 @@
 class CBannerBox;
 class CChannelMoreAlbumWindow;
 class CChannelNetDisconnectPopWnd;
+class CEmptyPageBox;
 
 // The layer of the navigation bar and the pages: which page shows, when it is loaded again, how large its cards are.
 //
@@ -41,7 +42,7 @@ public:
 
     bool LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
                              bool keep_scroll_position) override;
-    void OnChannelPageGivenUp(const std::string& navigation_id) override;
+    bool ShowPageMissing(const std::string& navigation_id) override;
 
 protected:
     bool InitControls() override;
@@ -96,6 +97,7 @@ private:
     int AddChannelRow(ui::ListBox& list, const channel::ChannelNavigatorStruct& item,
                       const channel::HomeSectionStruct& section); // its height
     void AddRowsBelow();
+    void ShowInsteadOfRows(ui::ListBox& list, CEmptyPageBox* box);
     void ShowCaptionOverBanner(bool transparent);
     bool CalculateAlbumItemSize(int width, double ratio);
     void ResizeChannelCardRows();

@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr char kVipButton[] = "VEMO VIP"; // in usage events
+
 // A click event that names its card's place.
 template <class Event>
 Event MakeClickEvent(const CCustomBaseBox& card)
@@ -151,9 +153,15 @@ bool FollowJump(const CCustomBaseBox& card, const std::string& address)
     if (!address.starts_with(kJumpInnerPrefix))
         return false;
     CMainInterface* main = GetMainInterface();
-    if (address == kJumpVipCharge)
-        OpenVipFromCard(card);
-    else if (main && address == kJumpComingSoon)
+    if (address == kJumpVipCharge) {
+        const PlaySourceInfo source = card.GetSource(); // usage events want it without the numbers here
+        PingbackModularClickEvent event;
+        event.buttonName = kVipButton;
+        event.sourcePage = source.page;
+        event.sourceChannel = source.channel;
+        event.sourceSection = source.section;
+        OpenPurchase(event);
+    } else if (main && address == kJumpComingSoon)
         main->SelectComingSoonChannel();
     else if (main && address == kJumpCategory)
         main->SelectAllCategoryChannel();
@@ -163,6 +171,6 @@ bool FollowJump(const CCustomBaseBox& card, const std::string& address)
 void OpenVipFromCard(const CCustomBaseBox& card)
 {
     auto event = MakeClickEvent<PingbackModularClickEvent>(card);
-    event.buttonName = "VEMO VIP";
+    event.buttonName = kVipButton;
     OpenPurchase(event);
 }

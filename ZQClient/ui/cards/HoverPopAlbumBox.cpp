@@ -25,7 +25,6 @@ constexpr std::uint64_t kLongestFilm = 1'000'000; // seconds; its milliseconds s
 constexpr int kIconSize = 16;
 constexpr int kIconRoom = 24; // with the gap to the caption
 
-// It goes on where the score ends.
 std::wstring TagLine(const channel::AlbumStruct& album)
 {
     std::string line;
@@ -35,6 +34,8 @@ std::wstring TagLine(const channel::AlbumStruct& album)
         line += " / " + std::to_string(album.releaseTime);
     for (const std::string& tag : album.tagList)
         line += " / " + tag;
+    if (album.score <= 0 && !line.empty()) // else it goes on where the score ends
+        line.erase(0, 3);
     return utility::string::s2ws(line);
 }
 
@@ -89,7 +90,7 @@ void CHoverPopAlbumBox::SetAlbumData(const channel::AlbumStruct& album)
     album_ = album;
     album_.imageUrl = album.coverHorizontalUrl;
     title_label_->SetText(album.title);
-    score_->SetTextId(FormatScore(album.score) + L"[STRID_ALBUM_SCORE]");
+    score_->SetTextId(FormatScoreId(album.score));
     tag_->SetText(TagLine(album));
     desc_label_->SetText(utility::string::s2ws(album.introduction));
     SetExtraInfo({album.resourceStatus, album.resourceNum, -1, album.cornerInfoList, -1});

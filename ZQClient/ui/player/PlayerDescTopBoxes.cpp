@@ -17,11 +17,6 @@ std::wstring FormatYearAndTags(const channel::DramaDetailStruct& detail)
     return text;
 }
 
-std::wstring FormatScoreId(float score)
-{
-    return score > 0 ? FormatScore(score) + L"[STRID_ALBUM_SCORE]" : L"";
-}
-
 bool CPlayerShortDescTopBox::BuildHead(const std::wstring& file, std::initializer_list<SkinPart> more)
 {
     return BuildSkin(file, {{L"short_desc_poster", poster_},

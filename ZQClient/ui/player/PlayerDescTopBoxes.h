@@ -39,5 +39,3 @@ private:
 
 // "2031 / Drama / Mystery"
 std::wstring FormatYearAndTags(const channel::DramaDetailStruct& detail);
-// A text id: "9.1", with what a language puts beside it.
-std::wstring FormatScoreId(float score);

@@ -6,6 +6,7 @@
 #include <iterator>
 #include <string_view>
 
+#include "uikit/core/LangStrings.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/core/UiResources.h"
 #include "uikit/render/Font.h"
@@ -169,6 +170,12 @@ std::wstring CountText(const std::wstring& forms, const std::wstring& code, std:
     std::wstring text = all[std::min(ChoosePluralForm(code, count), all.size() - 1)];
     ui::TextUtil::ReplaceAll(L"{}", std::to_wstring(count), text);
     return text;
+}
+
+std::wstring NameEpisode(int number)
+{
+    const ui::LangStrings& texts = *ui::LangStrings::Instance();
+    return texts.GetText(L"STRID_EPISODE") + std::to_wstring(number) + texts.GetText(L"STRID_DOWNLOAD_EPISODE_BACK");
 }
 
 } // namespace lang

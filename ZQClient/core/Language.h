@@ -51,4 +51,6 @@ void PrepareInterface(const std::wstring& code);
 // order of their smallest count from 1 on; those without plural have one.
 std::wstring CountText(const std::wstring& forms, const std::wstring& code, std::uint64_t count);
 
+std::wstring NameEpisode(int number); // "Episode 3" in the words of the interface
+
 } // namespace lang

@@ -37,7 +37,7 @@ std::wstring FormatAlbumEpisodeStatusText(int status, int count)
         return L"[STRID_ALBUM_EPISODES_COMING]";
     case 2:
     case 3:
-        return L"[STRID_DRAMA_UPDATING] \u00B7" + UpdatedTo(number);
+        return L"[STRID_DRAMA_UPDATING] \u00B7 " + UpdatedTo(number);
     case 4:
         return AllOf(number) + L" \u00B7[STRID_DRAMA_COMPLETED]";
     default:

@@ -17,10 +17,12 @@ TEST_CASE("Episode texts")
 
     CHECK(ws2s(FormatAlbumEpisodeStatusText(1, 30)) == "[STRID_ALBUM_EPISODES_COMING]");
     CHECK(ws2s(FormatAlbumEpisodeStatusText(3, 5)) ==
-          "[STRID_DRAMA_UPDATING] ·[STRID_ALBUM_EPISOEDS_UPDATE_FORE]5[STRID_ALBUM_EPISOEDS_UPDATE_BACK]");
+          "[STRID_DRAMA_UPDATING] · [STRID_ALBUM_EPISOEDS_UPDATE_FORE]5[STRID_ALBUM_EPISOEDS_UPDATE_BACK]");
     CHECK(ws2s(FormatAlbumEpisodeStatusText(4, 0)) ==
           "[STRID_ALBUM_EPISODES_ALL_FORE]0[STRID_ALBUM_EPISODES_ALL_BACK] ·[STRID_DRAMA_COMPLETED]");
     CHECK(FormatAlbumEpisodeStatusText(5, 1).empty());
+    CHECK(FormatScore(9.95F) == L"9.9"); // the float lies below
+    CHECK(FormatScoreId(0).empty());
 
     wchar_t buffer[10];
     CHECK(FormatIntoShortBuffer(buffer, L"%.1lf", 8.25) == 3);

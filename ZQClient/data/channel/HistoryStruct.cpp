@@ -1,5 +1,6 @@
 #include "ZQClient/data/channel/HistoryStruct.h"
 
+#include "ZQClient/core/Language.h"
 #include "ZQClient/data/channel/BadgeTable.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
@@ -153,8 +154,7 @@ AlbumStruct MakeHistoryAlbum(const HistoryAlbumStruct& record)
     album.episodeId = record.contentEpisodeId;
     album.title = utility::string::s2ws(record.contentTitle);
     if (record.episodeNo > 0 && record.category != 0)
-        album.episodeLabel =
-            L" (" + ui::LangStrings::Instance()->GetText(L"STRID_EPISODE") + std::to_wstring(record.episodeNo) + L")";
+        album.episodeLabel = L" (" + lang::NameEpisode(record.episodeNo) + L")";
     const float watched =
         record.totalDuration < 1 ? 0 : static_cast<float>(double(record.progress) / record.totalDuration);
     album.subTitle = ui::LangStrings::Instance()->GetText(L"STRID_WATCHED") +

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/windows/Skin.h"
 
@@ -76,7 +77,9 @@ void CResetPasswdWindow::ShowStep(int step)
 {
     ShowButtonsOfStep(step);
     title_->SetTextId(step == 0 ? L"STRID_LOGIN_VERIFY_CODE_TITLE" : L"STRID_LOGIN_RESET_PASSWD_TITLE");
-    intro_tip_->SetTextId(step == 0 ? L"" : L"STRID_LOGIN_RESET_PASSWD_INFO_TIP");
+    const bool changes_own = GetLoginInterface() && GetLoginInterface()->IsLoggedIn();
+    const wchar_t* tip = changes_own ? L"STRID_CHANGE_PASSWORD_TIP" : L"STRID_LOGIN_RESET_PASSWD_INFO_TIP";
+    intro_tip_->SetTextId(step == 0 ? L"" : tip);
     verify_code_box_->SetVisible(step == 0);
     reset_passwd_box_->SetVisible(step == 1);
     (step == 0 ? verify_code_edit_ : new_passwd_edit_)->SetFocus();

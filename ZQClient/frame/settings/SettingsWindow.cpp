@@ -111,7 +111,11 @@ void CSettingsWindow::UpdateCacheSize()
 
 void CSettingsWindow::OnClearCacheClicked()
 {
-    Confirm(GetHWND(), {.text = L"STRID_SURE_CLEAR_CACHE", .yes_text = L"STRING_OK", .no_text = L"STRING_CANCEL"},
+    Confirm(GetHWND(),
+            {.text = L"STRID_SURE_CLEAR_CACHE",
+             .extra_text = L"STRID_SURE_CLEAR_CACHE_EX",
+             .yes_text = L"STRING_OK",
+             .no_text = L"STRING_CANCEL"},
             ToWeakCallback([this] { ClearCaches(); }));
 }
 

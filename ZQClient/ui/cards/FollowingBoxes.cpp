@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ZQClient/core/Language.h"
 #include "ZQClient/data/channel/ToAlbumStruct.h"
 #include "ZQClient/net/NetManager.h"
 #include "utility/FileSystem.h"
@@ -17,7 +18,7 @@ std::wstring DescribeProgress(const channel::FollowingDramaStruct& drama)
 {
     std::wstring text;
     if (drama.category != 0 && drama.episodeNo > 0)
-        text = TextOf(L"STRID_EPISODE") + std::to_wstring(drama.episodeNo) + L"\n";
+        text = lang::NameEpisode(drama.episodeNo) + L"\n";
     const std::int64_t percent = drama.totalDuration > 0 ? drama.progress * std::int64_t{100} / drama.totalDuration : 0;
     return text + TextOf(L"STRID_WATCHED") + std::to_wstring(std::clamp<std::int64_t>(percent, 0, 100)) + L"%";
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/Language.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/net/NetManager.h"
@@ -130,7 +131,7 @@ void CHistoryModuleAlbumBox::ShowTexts()
     name_->SetText(album_.title);
     title_box_->SetToolTipText(album_.title); // it may be cut, and a screen reader finds no other text on the button
     const bool has_episodes = record_.episodeNo > 0 && record_.category != 0;
-    episode_->SetTextId(has_episodes ? L"([STRID_EPISODE]" + std::to_wstring(record_.episodeNo) + L")" : L"");
+    episode_->SetTextId(has_episodes ? L"(" + lang::NameEpisode(record_.episodeNo) + L")" : L"");
     desc_->SetText(GetPercentage());
     ShowDeleteButton(false);
     FitTitle();

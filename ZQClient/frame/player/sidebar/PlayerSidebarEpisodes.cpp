@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <glog/logging.h>
 
+#include "ZQClient/core/Language.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
@@ -156,7 +157,7 @@ void CPlayerSidebarWindow::StyleEpisode(const EpisodesBtnUserData& data)
     const std::wstring mark = is_marked ? L"file='player/vip_episode_corner.png' dest='28,0,51,12'" : L"";
     for (ui::Button* button : {data.selectorButton, data.allButton}) {
         button->SetText(is_playing ? L"" : number);
-        button->SetToolTipText(is_playing ? TextOf(L"STRID_EPISODE") + number : L"");
+        button->SetToolTipText(is_playing ? lang::NameEpisode(episode.seriesNo) : L"");
         button->SetStateImage(ui::kNormal, is_playing ? L"player/icon/selector_playing_item_normal.png"
                                                       : L"player/selector_item_normal@2x.png");
         button->SetStateImage(ui::kHot, is_playing ? L"player/icon/selector_playing_item_normal.png"

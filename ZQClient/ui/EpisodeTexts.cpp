@@ -3,6 +3,7 @@
 #include <charconv>
 #include <cstdarg>
 #include <cwchar>
+#include <cwctype>
 #include <iterator>
 
 namespace {
@@ -55,6 +56,13 @@ std::wstring FormatScore(float score)
 std::wstring FormatScoreId(float score)
 {
     return score > 0 ? FormatScore(score) + L"[STRID_ALBUM_SCORE]" : L"";
+}
+
+std::wstring GroupDigits(std::wstring number)
+{
+    for (std::size_t at = number.size(); at > 3 && std::iswdigit(number[at - 4]);)
+        number.insert(at -= 3, L",");
+    return number;
 }
 
 int FormatIntoShortBuffer(wchar_t (&buffer)[10], const wchar_t* format, ...)

@@ -4,6 +4,7 @@
 
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "uikit/core/Window.h"
 #include "utility/String.h"
 
@@ -79,7 +80,7 @@ void CHotSearchItemBox::SetItem(const search::HotSearchItem& item)
     for (const Face& face : {simple_, detail_}) {
         ShowRank(*face.idx, item.rank);
         face.title->SetUTF8Text(item.title);
-        face.sort->SetUTF8Text(item.viewCount);
+        face.sort->SetText(GroupDigits(s2ws(item.viewCount)));
     }
     detail_button_->SetUTF8ToolTipText(item.title);
     tags_->SetText(MakeTagLine(item, true));
@@ -140,7 +141,7 @@ void CSearchHistoryWndItemBox::SetItem(const search::HotSearchItem& item)
     ShowRank(*idx_, item.rank);
     title_->SetUTF8Text(item.title);
     client_->SetUTF8ToolTipText(item.title);
-    sort_->SetUTF8Text(item.viewCount);
+    sort_->SetText(GroupDigits(s2ws(item.viewCount)));
     tags_->SetText(MakeTagLine(item, false));
     ShowCornerLabel(*corner_, item.cornerInfoList, L"system_bold_8");
     rank_box_->SetVisible(item.hasRankInfo);

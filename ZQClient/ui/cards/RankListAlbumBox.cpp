@@ -1,5 +1,7 @@
 #include "ZQClient/ui/cards/RankListAlbumBox.h"
 
+#include "ZQClient/ui/EpisodeTexts.h"
+
 namespace {
 
 constexpr int kDesignedHeight = 332;
@@ -47,7 +49,7 @@ void CRankListAlbumBox::SetHotMark(const channel::RankContentStruct& entry)
     album_.title = entry.title;
     album_.imageUrl = entry.verticalImage;
     title_->SetText(entry.title);
-    hot_label_->SetText(std::to_wstring(entry.rankingValue));
+    hot_label_->SetText(GroupDigits(std::to_wstring(entry.rankingValue)));
     SetExtraInfo({entry.resourceStatus, entry.resourceNum, static_cast<float>(entry.score), entry.cornerInfoList,
                   entry.category});
 }

@@ -79,7 +79,7 @@ TEST_CASE("Days are counted as each language counts them")
     for (const auto& row : cases) {
         CAPTURE(row.text);
         const fs::path file = SourceTree() / "resources/lang" / row.code / "gdstrings.ini";
-        REQUIRE(ui::LangStrings::Instance()->LoadFromFile(utility::string::s2ws(file)));
+        REQUIRE(ui::LangStrings::Instance()->LoadFromFile(utility::string::s2ws(file.string())));
         const std::wstring forms = ui::LangStrings::Instance()->GetText(L"STRID_DAYS");
         CHECK(utility::string::ws2s(lang::CountText(forms, utility::string::s2ws(row.code), row.days)) == row.text);
     }

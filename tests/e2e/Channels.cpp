@@ -69,13 +69,19 @@ TEST_CASE("A page that cannot be loaded says so, and comes when the service is b
     CHECK(viewer.reader.Find("tip"));
     CHECK(viewer.reader.Find("label2", 15000)); // "Try again"
     CHECK(e2e::WaitUntil([&] { return !IsCovered(viewer); }));
+    CHECK(FirstTitle(viewer) == title); // what stood stays
 
     viewer.service.Start();
     REQUIRE(viewer.Click("label2"));
     CHECK(FirstTitle(viewer) == title);
     CHECK(e2e::WaitUntil([&] { return !IsCovered(viewer); }));
+
+    // Where nothing stood there is one button.
+    viewer.service.Spoil(R"({"path": "/home/pc/getHome", "times": 1, "code": "A0404"})");
     CHECK(ShowChannel(viewer, "104"));
-    CHECK(e2e::WaitUntil([&] { return FirstTitle(viewer) != title; }));
+    REQUIRE(viewer.reader.Find("refresh", 15000).Text() == "Try again");
+    REQUIRE(viewer.Click("refresh"));
+    CHECK(e2e::WaitUntil([&] { return !FirstTitle(viewer).empty() && FirstTitle(viewer) != title; }));
 }
 
 TEST_CASE("Who was signed in is signed in again after a start, with a new token")

@@ -85,8 +85,10 @@ void EditLayout::SetFormats(const StyledText& text, const Style& style)
         attribute->end_index = static_cast<guint>(bytes_[static_cast<std::size_t>(end)]);
         pango_attr_list_insert(attributes, attribute);
     };
-    if (style.mask)
+    if (style.mask) {
         add(pango_attr_letter_spacing_new(kMaskSpacing * PANGO_SCALE), 0, text.GetLength());
+        add(pango_attr_family_new("Noto Sans"), 0, text.GetLength()); // Chinese fonts have dots as wide as a letter
+    }
     for (int start = 0, end = 0; start < text.GetLength(); start = end) {
         const CharFormat& format = text.formats[static_cast<std::size_t>(start)];
         while (end < text.GetLength() && text.formats[static_cast<std::size_t>(end)] == format)

@@ -377,7 +377,8 @@ CSize LabelTemplate<Base>::EstimateText(CSize available, bool& re_estimate)
         return {};
 
     const int padding = text_padding_.left + text_padding_.right;
-    const int room = available.cx - padding;
+    const int widest = this->GetMaxWidth() >= 0 ? std::min(available.cx, this->GetMaxWidth()) : available.cx;
+    const int room = widest - padding;
     const int fixed_width = this->GetFixedWidth();
     int limit = fixed_width > padding ? fixed_width - padding : 0;
     if (!single_line_ && fixed_width == kStretch && room > 0) {

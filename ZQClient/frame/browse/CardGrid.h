@@ -6,7 +6,7 @@
 
 // How cards fill the width of a page: the wider it is, the more of them stand side by side.
 //
-//     constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
+//     constexpr CardColumns kColumns[] = {{1776, 8}, {1456, 7}, {1136, 6}, {0, 5}};
 //     const int columns = CountColumns(kColumns, width);
 //     const ui::CSize card = FitCard(width - kAround, columns, kGap, kPosterRatio);
 struct CardColumns {
@@ -33,4 +33,19 @@ constexpr ui::CSize FitCard(int room, int columns, int gap, double ratio)
     if (width <= 0)
         return {};
     return {width, static_cast<int>(static_cast<float>(width) * static_cast<float>(ratio))};
+}
+
+// The rows of a channel page, and the grey shapes that stand for them while it loads.
+struct ChannelGrid {
+    int columns = 0;
+    ui::CSize card;
+};
+
+constexpr ChannelGrid FitChannelGrid(int main_window_width, double ratio = kPosterRatio)
+{
+    constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
+    constexpr int kAroundCards = 152;
+    constexpr int kGap = 16;
+    const int columns = CountColumns(kColumns, main_window_width);
+    return {columns, FitCard(main_window_width - kAroundCards, columns, kGap, ratio)};
 }

@@ -1,5 +1,8 @@
 #include "ZQClient/frame/browse/ChannelPageLoadingWindow.h"
 
+#include <algorithm>
+
+#include "ZQClient/frame/browse/CardGrid.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Box.h"
 
@@ -10,6 +13,11 @@ constexpr std::uintptr_t kRingTimer = 2;
 constexpr int kBeforeRing = 1000; // milliseconds
 constexpr int kBeforeEmpty = 8000;
 
+// What the main window has beside this one, above it, and beside the carousel that is half as high as it is wide.
+constexpr int kBesideWindow = 148;
+constexpr int kCaptionHeight = 64;
+constexpr int kBesideBanner = 120;
+
 } // namespace
 
 void CChannelPageLoadingWindow::InitWindow()
@@ -17,12 +25,30 @@ void CChannelPageLoadingWindow::InitWindow()
     loading_parent_box_ = FindControl(L"loading_parent_box");
     empty_parent_box_ = FindControl(L"empty_parent_box");
     ring_ = FindControl(L"loading_ring");
+    banner_ = FindControl(L"banner");
+    cards_ = dynamic_cast<ui::Box*>(FindControl(L"cards"));
+}
+
+// They stand where the page will have its texts and posters.
+void CChannelPageLoadingWindow::FitShapes(int width)
+{
+    const int main_width = width + kBesideWindow;
+    const ChannelGrid grid = FitChannelGrid(main_width);
+    banner_->SetFixedHeight(std::max((main_width - kBesideBanner) / 2 - kCaptionHeight, 0));
+    cards_->SetFixedHeight(grid.card.cy);
+    for (int column = 0; column < cards_->GetCount(); ++column) {
+        ui::Control* card = cards_->GetItemAt(static_cast<std::size_t>(column));
+        card->SetFixedWidth(grid.card.cx);
+        card->SetVisible(column < grid.columns);
+    }
 }
 
 LRESULT CChannelPageLoadingWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (!ring_ || !loading_parent_box_ || !empty_parent_box_)
+    if (!ring_ || !loading_parent_box_ || !empty_parent_box_ || !banner_ || !cards_)
         return WindowImplBase::HandleMessage(message, wParam, lParam);
+    if (message == WM_SIZE && (lParam & 0xFFFF) > 0)
+        FitShapes(static_cast<int>(lParam & 0xFFFF));
     if (message == WM_SHOWWINDOW) {
         ring_->SetVisible(false);
         loading_parent_box_->SetVisible(true);

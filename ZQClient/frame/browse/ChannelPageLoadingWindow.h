@@ -15,6 +15,10 @@ protected:
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
+    void FitShapes(int width);
+
+    ui::Control* banner_ = nullptr;
+    ui::Box* cards_ = nullptr;
     ui::Control* loading_parent_box_ = nullptr;
     ui::Control* empty_parent_box_ = nullptr;
     ui::Control* ring_ = nullptr;

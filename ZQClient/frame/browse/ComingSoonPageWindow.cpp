@@ -11,7 +11,7 @@ using Card = CComingChannelSubscribeAlbumBox;
 namespace {
 
 constexpr int kGap = 24;
-constexpr int kBesideCards = 72;
+constexpr int kBesideCards = 48;
 
 } // namespace
 
@@ -56,7 +56,7 @@ void CComingSoonPageWindow::FillList(const std::vector<channel::ComingSoonStruct
         card->SetSourcePage("首页");
         SetChannelOf(*card);
         card->SetFixedWidth(item_width_);
-        card->SetMargin({kGap, 0, kGap, kGap});
+        card->SetMargin({0, 0, kGap, kGap});
         card->SetAlbumData(record, now);
     }
 }

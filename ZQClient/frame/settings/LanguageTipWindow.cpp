@@ -16,19 +16,30 @@ lang::Language GetCurrentLanguage()
 
 void CLanguageTipWindow::InitWindow()
 {
-    ui::ListBox* list = nullptr;
-    if (!FindParts(GetRoot(), {{L"client", list}}))
+    if (!FindParts(GetRoot(), {{L"client", list_}}))
         return;
-    if (ui::ScrollBar* bar = list->GetVerticalScrollBar())
+    if (ui::ScrollBar* bar = list_->GetVerticalScrollBar())
         bar->SetAutoHideScroll(false);
     for (const lang::Language& language : lang::GetLanguagesToChoose()) {
         auto* item = new ui::Button;
         item->SetName(L"language_" + language.code);
-        list->Add(item);
-        item->ApplyClass(language.code == GetCurrentLanguage().code ? L"language_current" : L"language_other");
+        list_->Add(item);
+        const bool is_current = language.code == GetCurrentLanguage().code;
+        item->ApplyClass(is_current ? L"language_current" : L"language_other");
+        if (is_current)
+            current_ = item;
         item->SetText(language.name);
         WhenClicked(*item, [this, language] { OnLanguageItemClicked(language); });
     }
+}
+
+LRESULT CLanguageTipWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message == WM_SHOWWINDOW && wParam && current_) {
+        GetRoot()->SetPos(platform::GetClientRect(GetHWND())); // the list needs its height
+        list_->EnsureVisible(current_->GetPos());
+    }
+    return CDropDownWindow::HandleMessage(message, wParam, lParam);
 }
 
 void CLanguageTipWindow::OnLanguageItemClicked(const lang::Language& language)

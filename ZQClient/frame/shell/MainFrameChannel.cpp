@@ -30,6 +30,7 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/ScrollBar.h"
+#include "uikit/core/TextUtil.h"
 #include "uikit/core/UiResources.h"
 #include "utility/String.h"
 #include "utility/Time.h"
@@ -51,10 +52,6 @@ constexpr int kBannerGap = 12;
 constexpr int kCaptionHeight = 64;
 
 constexpr auto kBetweenRows = 30ms; // time to draw what is seen
-
-constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
-constexpr int kAroundCards = 152;
-constexpr int kCardGap = 16;
 
 constexpr int kUserRetries = 10'000;
 constexpr auto kCoverStays = 200ms; // after the window over it
@@ -632,24 +629,29 @@ bool CMainFrameChannel::OnChannelScrollChange(ui::EventArgs*)
         return true;
     const int height = GetWindowPos().GetHeight();
     const auto* banner = dynamic_cast<CBannerBox*>(page->list->GetItemAt(0));
-    ShowCaptionOverBanner(!banner || banner->GetFixedHeight() - 50 >= page->list->GetScrollPos().cy);
+    ShadeCaption(banner, page->list->GetScrollPos().cy);
     LoadRowsInView(*page->list, height, height - kCaptionHeight);
     return true;
 }
 
-void CMainFrameChannel::ShowCaptionOverBanner(bool transparent)
+// Over the banner's picture the caption has no ground. It is solid before the banner's texts pass below it.
+void CMainFrameChannel::ShadeCaption(const CBannerBox* banner, int scrolled)
 {
-    caption_box_->SetBkColor(transparent ? L"" : L"window");
-    caption_box_placeholder2_->SetFadeVisible(transparent);
+    const int texts = banner ? banner->GetTextTop() : 0;
+    const int until_texts = texts > 0 ? texts - kCaptionHeight - scrolled : kCaptionHeight;
+    const int opacity = 255 - std::clamp(until_texts, 0, kCaptionHeight) * 255 / kCaptionHeight;
+    const std::uint32_t color = ui::UiResources::GetTextColor(L"window") & 0xFFFFFF;
+    caption_box_->SetBkColor(opacity == 0 ? L"" : ui::TextUtil::Printf(L"#%02X%06X", opacity, color));
+    caption_box_placeholder2_->SetFadeVisible(!banner || banner->GetFixedHeight() - 50 >= scrolled);
 }
 
 bool CMainFrameChannel::CalculateAlbumItemSize(int width, double ratio)
 {
-    columns_ = CountColumns(kColumns, width);
-    const ui::CSize size = FitCard(width - kAroundCards, columns_, kCardGap, ratio);
-    if (size.cx <= 0)
+    const ChannelGrid grid = FitChannelGrid(width, ratio);
+    columns_ = grid.columns;
+    if (grid.card.cx <= 0)
         return false;
-    card_size_ = size;
+    card_size_ = grid.card;
     return true;
 }
 

@@ -98,7 +98,7 @@ private:
                       const channel::HomeSectionStruct& section); // its height
     void AddRowsBelow();
     void ShowInsteadOfRows(ui::ListBox& list, CEmptyPageBox* box);
-    void ShowCaptionOverBanner(bool transparent);
+    void ShadeCaption(const CBannerBox* banner, int scrolled);
     bool CalculateAlbumItemSize(int width, double ratio);
     void ResizeChannelCardRows();
     void RotateBanner();

@@ -512,7 +512,7 @@ void CMainFrameLoginAndVip::ShowHeadImage(const std::wstring& path)
     main_login_btn_->SetStateImage(ui::kNormal, path.empty() ? general + L"normal.png" : path);
     main_login_btn_->SetStateImage(ui::kHot, path.empty() ? general + L"hot.png" : L"");
     main_login_btn_->SetAttribute(L"circleoutline", path.empty() ? L"false" : L"true");
-    main_login_btn_->SetAttribute(L"borderround", path.empty() ? L"" : L"26,26");
+    main_login_btn_->SetAttribute(L"borderround", path.empty() ? L"" : L"32,32");
     main_login_btn_->SetToolTipTextId(IsLoggedIn() ? L"STRID_ACCOUNT" : L"STRID_PCCENTER_LOGIN_TITLE");
 }
 

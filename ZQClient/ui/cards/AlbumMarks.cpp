@@ -1,6 +1,7 @@
 #include "ZQClient/ui/cards/AlbumMarks.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "uikit/render/RenderContext.h"
 #include "utility/String.h"
@@ -20,6 +21,17 @@ constexpr RankLook kRankLooks[] = {
 
 constexpr int kRankIconWidth = 24; // with the room around it
 
+// One between words, not between digits.
+std::size_t FindLastComma(const std::wstring& text)
+{
+    std::size_t last = std::wstring::npos;
+    for (const std::wstring_view comma : {L", ", L"، ", L"，"})
+        if (const std::size_t at = text.rfind(comma);
+            at != std::wstring::npos && (last == std::wstring::npos || at > last))
+            last = at;
+    return last;
+}
+
 } // namespace
 
 void CRankStrip::Show(const channel::RankInfoStruct& rank)
@@ -30,13 +42,21 @@ void CRankStrip::Show(const channel::RankInfoStruct& rank)
         strip->SetBkColor(kRankLooks[rank.rankType].color);
         icon->SetBkImage(kRankLooks[rank.rankType].icon);
     }
-    text->SetText(utility::string::s2ws(rank.rankDesc));
+    words = utility::string::s2ws(rank.rankDesc);
+    text->SetText(words);
 }
 
 void CRankStrip::FitText(int max_width)
 {
-    const ui::UiRect needed = text->GetRenderContext().MeasureText(text->GetText(), text->GetFont(), ui::DT_SINGLELINE);
-    const int width = std::min(needed.GetWidth() + kRankIconWidth, max_width);
+    const auto measure = [this](const std::wstring& shown) {
+        return text->GetRenderContext().MeasureText(shown, text->GetFont(), ui::DT_SINGLELINE).GetWidth() +
+               kRankIconWidth;
+    };
+    std::wstring shown = words;
+    for (std::size_t comma; measure(shown) > max_width && (comma = FindLastComma(shown)) != std::wstring::npos;)
+        shown.resize(comma);
+    text->SetText(shown);
+    const int width = std::min(measure(shown), max_width);
     text->SetFixedWidth(width - kRankIconWidth);
     strip->SetFixedWidth(width);
 }

@@ -13,10 +13,11 @@ struct CRankStrip {
     ui::HBox* strip = nullptr; // "rank_info"
     ui::Control* icon = nullptr;
     ui::Label* text = nullptr;
+    std::wstring words;
 
     // Hidden for a kind of list that has no look of its own.
     void Show(const channel::RankInfoStruct& rank);
-    // As wide as its text, but not wider than this.
+    // As wide as its text, but not wider than this. What follows a comma goes whole when there is no room for it.
     void FitText(int max_width);
 };
 

@@ -104,6 +104,11 @@ void CBannerBox::ShowNext()
         row_->ShowNext();
 }
 
+int CBannerBox::GetTextTop() const
+{
+    return row_ ? row_->GetTextTop() - GetPos().top : 0;
+}
+
 void CBannerBox::OnBannerChanged(const channel::BannerItemStruct& item)
 {
     item_ = item;

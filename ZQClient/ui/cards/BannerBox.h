@@ -27,6 +27,7 @@ public:
     void SetBannerData(const channel::BannerListStruct& list);
     void ShowNext();
     CHBannerAlbumCardBox* GetRow() const { return row_; }
+    int GetTextTop() const; // below the top of the carousel; 0 until it has its place
 
 private:
     BannerVBox* background_ = nullptr;

@@ -33,13 +33,13 @@ constexpr Look kLooks[] = {
      LR"(bkimage="main/ic_date_48.png" width="48" height="48")"},
     {L"up_time", LR"(font="system_bold_18")", LR"(font="system_bold_24")"},
     {L"subscribe",
-     LR"(height="30" font="system_bold_12" normalimage="file='main/coming_collect_30_normal.png' corner='8,8,8,8'" )"
+     LR"(width="150" height="30" font="system_bold_12" normalimage="file='main/coming_collect_30_normal.png' corner='8,8,8,8'" )"
      LR"(hotimage="file='main/coming_collect_30_hot.png' corner='8,8,8,8'")",
-     LR"(height="40" font="system_bold_16" normalimage="file='main/coming_collect_40_normal.png' corner='8,8,8,8'" )"
+     LR"(width="190" height="40" font="system_bold_16" normalimage="file='main/coming_collect_40_normal.png' corner='8,8,8,8'" )"
      LR"(hotimage="file='main/coming_collect_40_hot.png' corner='8,8,8,8'")"},
     {L"un_subscribe",
-     LR"(height="30" font="system_bold_12" normalimage="file='main/coming_collect_30_selected.png' corner='8,8,8,8'")",
-     LR"(height="40" font="system_bold_16" normalimage="file='main/coming_collect_40_selected.png' corner='8,8,8,8'")"},
+     LR"(width="150" height="30" font="system_bold_12" normalimage="file='main/coming_collect_30_selected.png' corner='8,8,8,8'")",
+     LR"(width="190" height="40" font="system_bold_16" normalimage="file='main/coming_collect_40_selected.png' corner='8,8,8,8'")"},
 };
 
 std::wstring TagLine(const channel::ComingSoonStruct& record)

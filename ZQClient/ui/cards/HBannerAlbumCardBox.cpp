@@ -12,9 +12,6 @@
 namespace {
 
 constexpr int kRankLimit = 400;
-constexpr int kTextWidth = 652;
-constexpr int kOneLine = 27;
-constexpr int kTwoLines = 48;
 
 std::wstring DescribeInShort(const channel::BannerItemStruct& item)
 {
@@ -132,7 +129,7 @@ void CHBannerAlbumCardBox::SetBannerAlbum(const channel::BannerItemStruct& item)
         return;
     title_->SetText(item.title);
     ShowText(tags_, DescribeInShort(item));
-    ShowDescription(item.introduction);
+    ShowText(desc_, utility::string::s2ws(item.introduction));
     rank_.Show({item.rankType, item.rankDesc});
     rank_.FitText(kRankLimit);
 
@@ -146,12 +143,4 @@ void CHBannerAlbumCardBox::SetBannerAlbum(const channel::BannerItemStruct& item)
     }
     if (listener_)
         listener_->OnBannerChanged(item);
-}
-
-void CHBannerAlbumCardBox::ShowDescription(const std::string& text)
-{
-    ShowText(desc_, utility::string::s2ws(text));
-    const ui::UiRect line =
-        GetRenderContext().MeasureText(desc_->GetText(), desc_->GetFont(), ui::DT_SINGLELINE, desc_->GetLineSpacing());
-    desc_->SetFixedHeight(line.GetWidth() > kTextWidth || line.GetHeight() > kOneLine ? kTwoLines : kOneLine);
 }

@@ -20,10 +20,10 @@ public:
     void SetBannerAlbum(const channel::BannerItemStruct& item); // shows the item of one of its cards
     void ShowNext();                                            // after the last the first
     int GetCurrent() const { return current_; }                 // -1: none
+    int GetTextTop() const { return title_ ? title_->GetPos().top : 0; }
 
 private:
     void AddBannerAlbum(const channel::BannerItemStruct& item, int index);
-    void ShowDescription(const std::string& text);
     void ClearTexts();
 
     CInterfaceBanner* listener_ = nullptr; // the carousel

@@ -131,7 +131,7 @@ void CHistoryModuleAlbumBox::ShowTexts()
     name_->SetText(album_.title);
     title_box_->SetToolTipText(album_.title); // it may be cut, and a screen reader finds no other text on the button
     const bool has_episodes = record_.episodeNo > 0 && record_.category != 0;
-    episode_->SetTextId(has_episodes ? L"(" + lang::NameEpisode(record_.episodeNo) + L")" : L"");
+    episode_->SetText(has_episodes ? L"(" + lang::NameEpisode(record_.episodeNo) + L")" : L"");
     desc_->SetText(GetPercentage());
     ShowDeleteButton(false);
     FitTitle();
@@ -143,7 +143,7 @@ void CHistoryModuleAlbumBox::Clear()
     if (!IsBuilt())
         return;
     name_->SetText({});
-    episode_->SetTextId({});
+    episode_->SetText({});
 }
 
 void CHistoryModuleAlbumBox::SetItemSize(ui::CSize size)

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int kTextWidth = 168;
+constexpr int kLineStep = 4;
 constexpr ui::CSize kSmallest{100, 38};
 constexpr ui::CSize kPadding{32, 16};
 constexpr int kIconToastWidth = 144;
@@ -72,7 +73,14 @@ void CToastWindow::InitWindow()
         tip->SetTextId(text_id_);
     else
         tip->SetText(text_);
-    const ui::CSize text = FitLabelToText(*tip, kTextWidth);
+    ui::CSize text = FitLabelToText(*tip, kTextWidth);
+    // Lines of about the same length: no word stands alone in the last one.
+    for (ui::CSize narrower = text; narrower.cy == text.cy && narrower.cx > kLineStep;) {
+        text = narrower;
+        narrower = FitLabelToText(*tip, text.cx - kLineStep);
+        if (narrower.cx >= text.cx)
+            break;
+    }
     tip->SetFixedWidth(ui::kStretch);
     tip->SetFixedHeight(ui::kStretch);
     SetWindowPosXY(nullptr, 0, 0, std::max(kSmallest.cx, text.cx + kPadding.cx),

@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/ui/windows/WindowBox.h"
+#include "tests/desktop/OtherProgram.h"
 #include "tests/player-window/Theatre.h"
 #include "tests/support/FakeViewer.h"
 #include "utility/String.h"
@@ -89,6 +90,28 @@ TEST_CASE("a trial that ends in the small window says so on the way out, and lea
         }
         CHECK(IsTrialEndShown());
         CHECK_FALSE(Theatre::Find(player.GetHWND(), L"player_small_wnd_btn").IsOwnVisible());
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("a trial that ends behind another program leaves that the keys, and waits for a minimised player")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        player.PlayEpisodeOfDrama(kSeries, 1, 11, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::Plays(player));
+        desktop::OtherProgram other;
+        other.Activate(other.Open({0, 0, 200, 200}, 0x123456));
+        CHECK(Theatre::WaitUntil([] { return !platform::GetForegroundWindow(); }));
+        PlayToEndOfTrial(player);
+        CHECK(IsTrialEndShown());
+        CHECK(platform::GetForegroundWindow() == nullptr);
+
+        player.RePlay();
+        player.Minimize();
+        PlayToEndOfTrial(player);
+        CHECK_FALSE(IsTrialEndShown());
+        platform::ShowWindow(player.GetHWND(), SW_RESTORE);
+        CHECK(Theatre::WaitUntil(IsTrialEndShown));
         player.ClosePlayer();
     });
 }

@@ -71,7 +71,7 @@ void CPlayerWndChildWnd::CoverWithTrialEnd(TrialEnd kind)
     player_client2_->AttachCover(window->GetHWND());
     player_client2_->SetPos(player_client_->GetPos());
     window->ShowWindow(true, IsInFront(GetHWND()));
-    platform::SetWindowPos(window->GetHWND(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    platform::BringWindowToTop(window->GetHWND());
     platform::EnableWindow(window->GetHWND(), true);
     if (IsSidebarHidden())
         ShowSidebar(true);

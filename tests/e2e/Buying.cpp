@@ -45,7 +45,7 @@ TEST_CASE("A code adds its days, and a wrong one says why not")
     viewer.screen.Type(L"VEMO-30-GIFT");
     Spoil(viewer, "/user/pc/vipcode/submitVipCode", R"("times": 1, "part": 0)"); // the days come without the answer
     REQUIRE(ClickWhenFree(viewer, "redeem_btn"));
-    CHECK(Says(viewer, "toast_tip", "Days of VIP added: 30"));
+    CHECK(Says(viewer, "toast_tip", "30 days of VIP added"));
     CHECK(Says(viewer, "vip_time", "20"));
 }
 

@@ -12,7 +12,7 @@ TEST_CASE("The gift tip of a trial leads to its goods")
     REQUIRE(Says(viewer, "player_vip_good_tip_price", "USD 49.99"));
     REQUIRE(viewer.reader.Find("player_vip_good_tip_open").Press()); // it moves when another tip comes
     CHECK(Says(viewer, "pay_btn_price", "49.99"));
-    CHECK(Says(viewer, "player_vip_good_tip_gift", "With 14"));
+    CHECK(Says(viewer, "player_vip_good_tip_gift", "Plus 14 days"));
     CHECK(viewer.service.CountRequests("/commodity/pc/market/vip/goods/most_favorable") == 1);
 }
 

@@ -29,6 +29,17 @@ TEST_CASE("In a right-to-left interface a text begins at the right edge, and so 
     const UiRect with = drawn(L"مرحبا.", 0);
     CHECK(with.left < without.left - 1);
     CHECK(std::abs(with.right - without.right) <= 1);
+
+    // What is not Arabic keeps its order: the low sign, the only ink at the edge, stands at the right.
+    for (const wchar_t* text : {L"No connection.", L"12."}) {
+        Canvas canvas(200, 60);
+        canvas->DrawText({0, 0, 200, 60}, text, 0xFF000000, L"font", {}, 0);
+        const UiRect ink = canvas.Drawn();
+        bool is_high = false;
+        for (int y = ink.top; y < ink.bottom - 4; ++y)
+            is_high = is_high || canvas.At(ink.right - 1, y) != 0;
+        CHECK_FALSE(is_high);
+    }
 }
 
 TEST_CASE("Mirrored artwork is taken where there is some")

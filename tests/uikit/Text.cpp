@@ -117,6 +117,17 @@ TEST_CASE("An Arabic sentence keeps its order in an English interface, at the le
     CHECK(low_ink == 0);
 }
 
+TEST_CASE("Arabic letters keep their feet where a control is as low as Latin ones need it")
+{
+    AddFonts();
+    for (const unsigned format : {DT_VCENTER | DT_SINGLELINE | DT_NOCLIP, 0u | DT_NOCLIP}) {
+        Canvas canvas(200, 60);
+        canvas->DrawText({0, 20, 200, 38}, L"طائر الملح تشويش مخملي", kBlack, L"small", {}, format);
+        CHECK(canvas.Drawn().bottom <= 38);
+        CHECK(canvas.Drawn().top >= 19);
+    }
+}
+
 TEST_CASE("Neighbours in different scripts stand on one line")
 {
     AddFonts();
@@ -144,6 +155,7 @@ TEST_CASE("Splitting gives back the whole text, in lines that fit")
         CHECK(joined == text);
     }
     CHECK(canvas->SplitTextLines(L"字", L"small", 0) == Lines{L"字"});
+    CHECK(canvas->SplitTextLines(L"เงียบ (ตอนที่ 1)", L"small", 70) == Lines{L"เงียบ ", L"(ตอนที่ 1)"});
 }
 
 TEST_CASE("Gradient text and glow take their colours")

@@ -1,6 +1,7 @@
 #include "uikit/render/Pixels.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <numbers>
@@ -109,10 +110,18 @@ void BlurPixels(cairo_surface_t* surface, UiRect rect, int radius)
     const UiRect all(0, 0, cairo_image_surface_get_width(surface), cairo_image_surface_get_height(surface));
     if (radius < 1 || !rect.Intersect(all))
         return;
-    // Three means in a row come close to a bell curve whose deviation is half the radius.
-    const int reach = std::max(1, static_cast<int>(std::lround((std::sqrt(1.0 + radius * radius) - 1) / 2)));
+    // Three means in a row come close to a bell curve whose deviation is half the radius. Each takes its share of what
+    // the ones before it have left, so that a small radius makes a difference too.
+    std::array<int, 3> reaches;
+    double variance = radius * radius / 4.0;
+    for (std::size_t pass = 0; pass < reaches.size(); ++pass) {
+        const double share = std::max(variance, 0.0) / static_cast<double>(reaches.size() - pass);
+        reaches[pass] = static_cast<int>(std::lround((std::sqrt(1 + 12 * share) - 1) / 2));
+        variance -= reaches[pass] * (reaches[pass] + 1) / 3.0;
+    }
+    const int margin = reaches[0] + reaches[1] + reaches[2];
     UiRect read = rect;
-    read.Inflate(3 * reach, 3 * reach);
+    read.Inflate(margin, margin);
     read.Intersect(all);
 
     cairo_surface_flush(surface);
@@ -127,7 +136,9 @@ void BlurPixels(cairo_surface_t* surface, UiRect rect, int radius)
     for (int y = 0; y < height; ++y)
         std::copy_n(pixels + (read.top + y) * stride + read.left * channels, row, work.data() + y * row);
     std::vector<unsigned char> copy;
-    for (int pass = 0; pass < 3; ++pass) {
+    for (const int reach : reaches) {
+        if (reach == 0)
+            continue;
         for (int y = 0; y < height; ++y)
             for (int channel = 0; channel < channels; ++channel)
                 BlurLine(work.data() + y * row + channel, width, channels, reach, channels == 1, copy);

@@ -44,35 +44,76 @@ std::wstring CutToWhatCanShow(const std::wstring& text)
     return cut;
 }
 
+bool IsArabicLetter(wchar_t character)
+{
+    return (character >= 0x620 && character < 0x8FF) || (character >= 0xFB50 && character < 0xFEFD);
+}
+
+// An interface that is read from the right also has texts without a letter of such a script: a message in English, a
+// time, a number with its sign. They keep their own order, the last also inside a sentence.
+std::wstring WithOwnOrder(const std::wstring& text, bool is_arabic)
+{
+    constexpr wchar_t kFromLeft = 0x200E; // a mark that nobody sees
+    if (!is_arabic)
+        return kFromLeft + text;
+    constexpr std::wstring_view kOfNumbers = L"0123456789.,";
+    std::wstring marked;
+    for (std::size_t at = 0; at < text.size();) {
+        const std::size_t end = std::min(text.find_first_not_of(kOfNumbers, at), text.size());
+        const bool has_sign = end > at && end < text.size() && (text[end] == L'%' || text[end] == L'\u00D7');
+        const std::wstring part = text.substr(at, end - at + (has_sign || end == at));
+        marked += has_sign ? kFromLeft + part + kFromLeft : part;
+        at += part.size();
+    }
+    return marked;
+}
+
+// "(Episode 1)" goes to the next line as one, also in a script that has no spaces between words.
+void KeepShortBracketsWhole(const std::string& text, PangoAttrList* attributes)
+{
+    constexpr std::size_t kShort = 40; // bytes
+    for (std::size_t start = text.find('('); start != std::string::npos; start = text.find('(', start + 1)) {
+        const std::size_t end = text.find(')', start);
+        if (end == std::string::npos || end - start > kShort)
+            continue;
+        PangoAttribute* const whole = pango_attr_allow_breaks_new(false);
+        whole->start_index = static_cast<guint>(start);
+        whole->end_index = static_cast<guint>(end + 1);
+        pango_attr_list_insert(attributes, whole);
+    }
+}
+
 } // namespace
 
-TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font& font, const TextShape& shape)
+TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font& font, const TextShape& shape) const
 {
     LayoutPtr layout(pango_layout_new(GetTextContext()));
-    // An Arabic sentence keeps its order in any interface; in an Arabic one every text is read from the right.
-    pango_layout_set_auto_dir(layout.get(), !UiResources::IsRightToLeft());
+    // An Arabic sentence keeps its order in any interface; in an Arabic one, whatever it begins with.
+    pango_layout_set_auto_dir(layout.get(), !is_arabic_ || !UiResources::IsRightToLeft());
     pango_layout_set_font_description(layout.get(), font.GetDescription());
     if (shape.width >= 0) {
         pango_layout_set_width(layout.get(), shape.width * PANGO_SCALE);
         pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
         pango_layout_set_ellipsize(layout.get(), shape.wrap ? PANGO_ELLIPSIZE_NONE : PANGO_ELLIPSIZE_END);
     }
-    if (font.GetLook().underline || font.GetLook().strike_out) {
-        const std::unique_ptr<PangoAttrList, Deleter<pango_attr_list_unref>> attributes(pango_attr_list_new());
-        if (font.GetLook().underline)
-            pango_attr_list_insert(attributes.get(), pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
-        if (font.GetLook().strike_out)
-            pango_attr_list_insert(attributes.get(), pango_attr_strikethrough_new(true));
-        pango_layout_set_attributes(layout.get(), attributes.get());
-    }
+    const std::unique_ptr<PangoAttrList, Deleter<pango_attr_list_unref>> attributes(pango_attr_list_new());
+    if (font.GetLook().underline)
+        pango_attr_list_insert(attributes.get(), pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
+    if (font.GetLook().strike_out)
+        pango_attr_list_insert(attributes.get(), pango_attr_strikethrough_new(true));
+    if (shape.wrap)
+        KeepShortBracketsWhole(text, attributes.get());
+    pango_layout_set_attributes(layout.get(), attributes.get());
     pango_layout_set_text(layout.get(), text.data(), static_cast<int>(text.size()));
     PutOnOneBaseline(layout.get());
     return layout;
 }
 
 TextLayout::TextLayout(const std::wstring& text, const Font& font, const TextShape& shape)
+    : is_arabic_(std::ranges::any_of(text, IsArabicLetter))
 {
-    const std::string bytes = TextUtil::UnicodeToMBCS(text);
+    const bool mirrored = UiResources::IsRightToLeft();
+    const std::string bytes = TextUtil::UnicodeToMBCS(mirrored ? WithOwnOrder(text, is_arabic_) : text);
     layout_ = MakeLayout(bytes, font, shape);
     const int count = pango_layout_get_line_count(layout_.get());
     const bool cut = shape.wrap && shape.max_lines > 0 && count > shape.max_lines;
@@ -151,6 +192,13 @@ PlacedText::PlacedText(const std::wstring& text, const Font& font, const UiRect&
     const int left_over = rect.GetHeight() - (line_count_ * pitch_ - gap);
     const int top = flags_ & DT_VCENTER ? left_over / 2 : flags_ & DT_BOTTOM ? left_over : 0;
     first_baseline_ = rect.top + top + font.GetBaseline();
+    if (layout_->IsArabic()) {
+        // These letters reach further down than lines are made for. In a low control they stand higher.
+        const int size = font.GetLook().size;
+        const int foot = first_baseline_ + (line_count_ - 1) * pitch_ + (size * 45 + 99) / 100;
+        const int head = first_baseline_ - size * 3 / 4;
+        first_baseline_ -= std::clamp(foot - rect.bottom, 0, std::max(0, head - rect.top));
+    }
     overflows_ = left_over < 0 || layout_->GetWidth() > width;
 }
 

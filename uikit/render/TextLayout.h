@@ -33,6 +33,7 @@ public:
 
     const std::vector<Line>& GetLines() const { return lines_; }
     int GetWidth() const; // of the widest line
+    bool IsArabic() const { return is_arabic_; }
     PangoLayout* GetLayout() const { return layout_.get(); }
 
 private:
@@ -41,13 +42,14 @@ private:
     };
     using LayoutPtr = std::unique_ptr<PangoLayout, LayoutDeleter>;
 
-    static LayoutPtr MakeLayout(const std::string& text, const Font& font, const TextShape& shape);
+    LayoutPtr MakeLayout(const std::string& text, const Font& font, const TextShape& shape) const;
     void AddLines(PangoLayout* layout, int count);
     void ShortenLastLine(const std::string& text, const Font& font, int width, int max_lines);
 
     LayoutPtr layout_;
     LayoutPtr last_line_; // the one with the ellipsis, when the text was cut
     std::vector<Line> lines_;
+    bool is_arabic_ = false;
 };
 
 // From the cache of the texts used lately; good until the next call.

@@ -46,7 +46,7 @@ int main()
     viewer.screen.Key("Right"); // the picture is full of them there
     const double with = Processor(client.Id());
     if (!click("danmu_ctrl") || !click("danmu_ctrl") ||
-        !e2e::WaitUntil([&] { return viewer.reader.FindNow("danmu_ctrl").Description() == "Bullet comments: off"; }))
+        !e2e::WaitUntil([&] { return viewer.reader.FindNow("danmu_ctrl").Name() == "Bullet comments: off"; }))
         return 1;
     bench::Print("danmu_cpu_percent", with - Processor(client.Id()), "%");
 }

@@ -117,7 +117,7 @@ std::vector<Element> ToElements(const Answer& answer)
 void Write(const Element& element, int depth, std::string& tree)
 {
     tree += std::string(static_cast<std::size_t>(depth) * 2, ' ') + element.Role() + " \"" + element.Name() + "\"" +
-            (element.Has("showing") ? "" : " hidden") + "\n";
+            (element.Has("visible") ? "" : " hidden") + "\n";
     for (const Element& child : element.Children())
         Write(child, depth + 1, tree);
 }
@@ -270,7 +270,7 @@ Element ScreenReader::FindNow(const std::string& name) const
     Element hidden;
     for (const Element& window : Windows())
         for (Element& element : window.FindAll(name)) {
-            if (element.Has("showing"))
+            if (element.Has("visible"))
                 return element;
             hidden = std::move(element);
         }
@@ -281,7 +281,7 @@ Element ScreenReader::Find(const std::string& name, int milliseconds) const
 {
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
     do {
-        if (Element element = FindNow(name); element.Has("showing"))
+        if (Element element = FindNow(name); element.Has("visible"))
             return element;
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     } while (std::chrono::steady_clock::now() < deadline);

@@ -60,7 +60,7 @@ inline void WaitForFirstPage(Viewer& viewer)
 
 inline bool IsSignedIn(Viewer& viewer)
 {
-    return viewer.reader.Find("main_login_btn", 0).Description() == "Account";
+    return viewer.reader.Find("main_login_btn", 0).Name() == "Account";
 }
 
 inline bool GetsSignedIn(Viewer& viewer)

@@ -51,7 +51,7 @@ TEST_CASE("Comments cross the picture, stand in a pause and go with the switch")
     REQUIRE(wait_for([](const auto& places) { return !places.empty() && places[0] < 300; }));
 
     REQUIRE(e2e::ClickInPlayer(viewer, "play_ctrl"));
-    REQUIRE(e2e::WaitUntil([&] { return viewer.reader.FindNow("play_ctrl").Description() == "Play"; }, 60000));
+    REQUIRE(e2e::WaitUntil([&] { return viewer.reader.FindNow("play_ctrl").Name() == "Play"; }, 60000));
     std::vector<int> standing;
     CHECK(e2e::WaitUntil(
         [&] {
@@ -63,7 +63,7 @@ TEST_CASE("Comments cross the picture, stand in a pause and go with the switch")
 
     const auto step_to = [&](const std::string& name) {
         REQUIRE(e2e::ClickInPlayer(viewer, "danmu_ctrl"));
-        REQUIRE(e2e::WaitUntil([&] { return viewer.reader.FindNow("danmu_ctrl").Description() == name; }, 20000));
+        REQUIRE(e2e::WaitUntil([&] { return viewer.reader.FindNow("danmu_ctrl").Name() == name; }, 20000));
     };
     const std::string files = "/danmu/" + film.id + "/" + film.id + "001";
     step_to("Bullet comments: a selection");

@@ -16,7 +16,7 @@ int SavedMute()
 
 std::string SoundButton(const e2e::Viewer& viewer)
 {
-    return viewer.reader.Find("mute", 0).Description();
+    return viewer.reader.Find("mute", 0).Name();
 }
 
 } // namespace

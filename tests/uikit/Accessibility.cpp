@@ -69,7 +69,7 @@ TEST_CASE("A screen reader finds the controls of a window and works them")
     REQUIRE_MESSAGE(check, reader.Tree());
     CHECK(check.Role() == "check box");
     CHECK(check.Text() == "Start Vemo when I sign in");
-    CHECK(check.Description() == "Start Vemo when I sign in"); // its name is the layout's
+    CHECK(check.Name() == "Start Vemo when I sign in");
     CHECK_FALSE(check.Has("checked"));
     CHECK(check.Press());
     CHECK(Soon([&] { return check.Has("checked"); }));
@@ -90,7 +90,7 @@ TEST_CASE("A screen reader finds the controls of a window and works them")
     CHECK(Soon([&] { return slider.Value() == 75; }));
 
     CHECK(reader.Find("fields").Press());
-    CHECK(reader.Find("edit_empty").Description() == "E-mail"); // its hint
+    CHECK(reader.Find("edit_empty").Name() == "E-mail"); // its hint
 
     CHECK(reader.Find("lists").Press());
     Element list = reader.Find("list");

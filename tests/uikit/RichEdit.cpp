@@ -1,3 +1,4 @@
+#include <atk/atk.h>
 #include <doctest/doctest.h>
 
 #include "tests/desktop/Desktop.h"
@@ -71,10 +72,18 @@ TEST_CASE("Typing with real keys, and text from one field to the next")
         ++changes;
         return true;
     });
+    // A screen reader reads out what it is told of.
+    std::vector<std::string> told;
+    const auto listen = [](AtkObject*, int, int, const char* text, std::vector<std::string>* list) {
+        list->push_back(text);
+    };
+    g_signal_connect(fields.Edit(L"first")->GetUIAProvider()->GetAccessible(), "text-insert", G_CALLBACK(+listen),
+                     &told);
     fields.Click(L"first");
     fields.screen.Key("End");
     fields.screen.Type(L" é中م");
     CHECK(fields.Reads(L"first", L"one two é中م"));
+    CHECK(told == std::vector<std::string>{" ", "é", "中", "م"});
     CHECK(changes == 4);
 
     fields.screen.Key("Control+a");
@@ -90,14 +99,14 @@ TEST_CASE("Typing with real keys, and text from one field to the next")
     CHECK(fields.Reads(L"second", L"oonene two é中م")); // behind its first letter
     CHECK(platform::GetClipboardText() == L"one two é中م");
 
-    // Digits only, also from the clipboard, which keeps what it has.
-    platform::SetClipboardText(L"a1b2");
+    // One line, and digits only, also from the clipboard, which keeps what it has.
+    platform::SetClipboardText(L"\n\na1b2\nc9");
     fields.Click(L"code");
     fields.screen.Key("Control+v");
     fields.screen.Key("Shift+Insert");
     fields.screen.Type(L"x3");
     CHECK(fields.Reads(L"code", L"12123"));
-    CHECK(platform::GetClipboardText() == L"a1b2");
+    CHECK(platform::GetClipboardText() == L"\n\na1b2\nc9");
 }
 
 TEST_CASE("A password goes nowhere but to the program")

@@ -15,22 +15,29 @@ namespace ui::AccessibilityBridge {
 
 namespace {
 
-std::vector<Window*>& Windows()
+struct Entry {
+    Window* window;
+    const Window* around; // none: the program's own
+};
+
+std::vector<Entry>& Entries()
 {
-    static std::vector<Window*> windows;
-    return windows;
+    static std::vector<Entry> entries;
+    return entries;
 }
+
+AtkObject* GetProgram();
 
 class ProgramNode : public AccessibleNode {
 public:
     std::wstring GetName() const override { return TextUtil::MBCSToUnicode(g_get_prgname() ? g_get_prgname() : ""); }
     AtkRole GetRole() const override { return ATK_ROLE_APPLICATION; }
-    int GetChildCount() const override { return static_cast<int>(Windows().size()); }
+    int GetChildCount() const override { return static_cast<int>(GetWindowsIn(nullptr).size()); }
     AtkObject* GetChild(int index) const override
     {
-        if (index < 0 || index >= GetChildCount())
-            return nullptr;
-        return Windows()[static_cast<std::size_t>(index)]->GetUIAProvider()->GetAccessible();
+        const std::vector<Window*> windows = GetWindowsIn(nullptr);
+        const auto number = static_cast<std::size_t>(index);
+        return number < windows.size() ? windows[number]->GetUIAProvider()->GetAccessible() : nullptr;
     }
 };
 
@@ -65,12 +72,44 @@ void AskForBus(GObject*, GAsyncResult* result, gpointer)
     g_object_unref(session);
 }
 
-} // namespace
-
 AtkObject* GetProgram()
 {
     static AtkObject* program = MakeAccessible(std::make_unique<ProgramNode>(), 0);
     return program;
+}
+
+void Announce(const char* change, Window* window)
+{
+    AtkObject* const object = window->GetUIAProvider()->GetAccessible();
+    g_signal_emit_by_name(AccessibilityBridge::GetParent(window), change, GetIndexInParent(window), object);
+}
+
+} // namespace
+
+AtkObject* GetParent(const Window* window)
+{
+    const auto entry = std::ranges::find(Entries(), window, &Entry::window);
+    const bool is_inner = entry != Entries().end() && entry->around;
+    return is_inner ? const_cast<Window*>(entry->around)->GetUIAProvider()->GetAccessible() : GetProgram();
+}
+
+int GetIndexInParent(const Window* window)
+{
+    const auto entry = std::ranges::find(Entries(), window, &Entry::window);
+    if (entry == Entries().end())
+        return -1;
+    const std::vector<Window*> siblings = GetWindowsIn(entry->around);
+    const bool follows_root = entry->around && entry->around->GetRoot();
+    return static_cast<int>(std::ranges::find(siblings, window) - siblings.begin()) + follows_root;
+}
+
+std::vector<Window*> GetWindowsIn(const Window* around)
+{
+    std::vector<Window*> windows;
+    for (const Entry& entry : Entries())
+        if (entry.around == around)
+            windows.push_back(entry.window);
+    return windows;
 }
 
 void Start()
@@ -83,22 +122,23 @@ void Start()
 
 void AddWindow(Window* window)
 {
-    Windows().push_back(window);
+    const bool is_inner = platform::GetWindowStyle(window->GetHWND()) & WS_CHILD;
+    Entries().push_back({window, is_inner ? Window::FromHandle(platform::GetParent(window->GetHWND())) : nullptr});
     if (started)
-        g_signal_emit_by_name(GetProgram(), "children-changed::add", Windows().size() - 1,
-                              window->GetUIAProvider()->GetAccessible());
+        Announce("children-changed::add", window);
 }
 
 void RemoveWindow(Window* window)
 {
-    const auto found = std::find(Windows().begin(), Windows().end(), window);
-    if (found == Windows().end())
+    const auto found = std::ranges::find(Entries(), window, &Entry::window);
+    if (found == Entries().end())
         return;
-    const auto index = found - Windows().begin();
-    Windows().erase(found);
     if (started)
-        g_signal_emit_by_name(GetProgram(), "children-changed::remove", index,
-                              window->GetUIAProvider()->GetAccessible());
+        Announce("children-changed::remove", window);
+    Entries().erase(found);
+    for (Entry& entry : Entries())
+        if (entry.around == window)
+            entry.around = nullptr;
 }
 
 void WindowActivated(Window* window, bool active)

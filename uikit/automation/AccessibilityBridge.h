@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 using AtkObject = struct _AtkObject;
 
 namespace ui {
@@ -13,7 +15,10 @@ namespace AccessibilityBridge {
 // Connects to the bus without keeping the program waiting. Where there is none, nothing is ever asked.
 void Start();
 
-AtkObject* GetProgram();
+// Above a window: the one that it is a child of, or the program.
+AtkObject* GetParent(const Window* window);
+int GetIndexInParent(const Window* window); // after the controls of that
+std::vector<Window*> GetWindowsIn(const Window* around);
 void AddWindow(Window* window);
 void RemoveWindow(Window* window);
 void WindowActivated(Window* window, bool active);

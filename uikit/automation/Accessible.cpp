@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cwctype>
 #include <string>
 #include <utility>
 
@@ -251,13 +252,74 @@ char* GetText(AtkText* object, int start, int end)
     return Copy(text.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(end - start)));
 }
 
+// The letter, the word with what follows it, or the line around a place.
 char* GetStringAt(AtkText* object, int offset, AtkTextGranularity granularity, int* start, int* end)
 {
-    const int length = static_cast<int>(TextOf(object).size());
-    const bool one = granularity == ATK_TEXT_GRANULARITY_CHAR;
-    *start = one ? std::clamp(offset, 0, length) : 0;
-    *end = one ? std::min(*start + 1, length) : length;
+    const std::wstring text = TextOf(object);
+    const int length = static_cast<int>(text.size());
+    const auto begins = [&](int place) {
+        const wchar_t before = text[static_cast<std::size_t>(place - 1)];
+        if (granularity == ATK_TEXT_GRANULARITY_WORD)
+            return std::iswspace(static_cast<wint_t>(before)) &&
+                   !std::iswspace(static_cast<wint_t>(text[static_cast<std::size_t>(place)]));
+        return granularity == ATK_TEXT_GRANULARITY_CHAR || before == L'\r';
+    };
+    *start = std::clamp(offset, 0, length);
+    *end = std::min(*start + 1, length);
+    while (*start > 0 && (*start == length || !begins(*start)))
+        --*start;
+    while (*end < length && !begins(*end))
+        ++*end;
     return GetText(object, *start, *end);
+}
+
+char* GetTextAt(AtkText* object, int offset, AtkTextBoundary boundary, int* start, int* end)
+{
+    const bool is_word = boundary == ATK_TEXT_BOUNDARY_WORD_START || boundary == ATK_TEXT_BOUNDARY_WORD_END;
+    return GetStringAt(object, offset,
+                       boundary == ATK_TEXT_BOUNDARY_CHAR ? ATK_TEXT_GRANULARITY_CHAR
+                       : is_word                          ? ATK_TEXT_GRANULARITY_WORD
+                                                          : ATK_TEXT_GRANULARITY_LINE,
+                       start, end);
+}
+
+AccessibleNode::Selection SelectionOf(AtkText* text)
+{
+    const AccessibleNode* node = NodeOf(text);
+    return node ? node->GetSelection() : AccessibleNode::Selection();
+}
+
+gboolean SelectText(AtkText* text, int start, int end)
+{
+    if (AccessibleNode* node = NodeOf(text))
+        node->Select({start, end});
+    return TRUE;
+}
+
+// There is one selection at most, the number 0.
+void InitTextSelection(AtkTextIface* text)
+{
+    text->get_caret_offset = [](AtkText* object) {
+        const AccessibleNode* node = NodeOf(object);
+        return node ? node->GetCaret() : 0;
+    };
+    text->set_caret_offset = [](AtkText* object, int place) { return SelectText(object, place, place); };
+    text->get_n_selections = [](AtkText* object) {
+        const AccessibleNode::Selection selection = SelectionOf(object);
+        return selection.start == selection.end ? 0 : 1;
+    };
+    text->get_selection = [](AtkText* object, int, int* start, int* end) {
+        const AccessibleNode::Selection selection = SelectionOf(object);
+        *start = selection.start;
+        *end = selection.end;
+        return GetText(object, *start, *end);
+    };
+    text->add_selection = SelectText;
+    text->set_selection = [](AtkText* object, int, int start, int end) { return SelectText(object, start, end); };
+    text->remove_selection = [](AtkText* object, int) {
+        const int end = SelectionOf(object).end;
+        return SelectText(object, end, end);
+    };
 }
 
 void InitText(gpointer type_interface, gpointer)
@@ -265,6 +327,8 @@ void InitText(gpointer type_interface, gpointer)
     auto* text = static_cast<AtkTextIface*>(type_interface);
     text->get_text = GetText;
     text->get_string_at_offset = GetStringAt;
+    text->get_text_at_offset = GetTextAt;
+    InitTextSelection(text);
     text->get_character_count = [](AtkText* object) { return static_cast<int>(TextOf(object).size()); };
     text->get_character_at_offset = [](AtkText* object, int offset) -> gunichar {
         const std::wstring all = TextOf(object);

@@ -35,6 +35,13 @@ public:
     virtual std::wstring GetText() const { return {}; }
     virtual void SetText(const std::wstring&) {}
     virtual std::wstring GetTextToEdit() const { return GetText(); } // a password itself; never handed out
+    virtual int GetCaret() const { return 0; }
+    struct Selection {
+        int start = 0;
+        int end = 0;
+    };
+    virtual Selection GetSelection() const { return {}; } // of the text; nothing is selected where it begins and ends
+    virtual void Select(Selection) {}
 
     struct Range {
         double value = 0;
@@ -44,7 +51,7 @@ public:
     virtual Range GetRange() const { return {}; }
     virtual void SetRangeValue(double) {}
 
-    virtual AtkObject* GetSelected() const { return nullptr; }
+    virtual AtkObject* GetSelected() const { return nullptr; } // the child
     virtual bool SelectChild(int) { return false; }
 };
 

@@ -40,19 +40,6 @@ UIAControlProvider* ProviderOf(Control* control)
     return control ? control->GetUIAProvider() : nullptr;
 }
 
-std::wstring FindWords(Control* control)
-{
-    std::wstring words = control->GetToolTipText();
-    if (words.empty())
-        With<LabelTemplate>(control, [&words](auto& label) { words = label.GetText(); });
-    if (const auto* edit = dynamic_cast<const RichEdit*>(control); edit && words.empty())
-        words = edit->GetPromptText();
-    if (const auto* box = dynamic_cast<const Box*>(control))
-        for (auto item = box->GetItems().begin(); words.empty() && item != box->GetItems().end(); ++item)
-            words = FindWords(*item);
-    return words;
-}
-
 } // namespace
 
 // ---- Every control
@@ -62,19 +49,23 @@ std::wstring UIAControlProvider::GetLocalizedControlType() const
     return TextUtil::MakeLowerString(control_->GetType());
 }
 
-std::wstring UIAControlProvider::GetName() const
+std::wstring UIAControlProvider::GetId() const
 {
     return control_->GetName();
+}
+
+std::wstring UIAControlProvider::GetName() const
+{
+    Control* const named = label_flag_.expired() ? control_ : label_;
+    // A box that only holds others would repeat all of them.
+    const bool has_words = named != control_ || GetControlType() != UIAControlType::List;
+    const std::wstring words = has_words ? named->GetWords() : std::wstring();
+    return words.empty() ? named->GetToolTipText() : words;
 }
 
 std::wstring UIAControlProvider::GetHelpText() const
 {
     return control_->GetToolTipText();
-}
-
-std::wstring UIAControlProvider::GetWords() const
-{
-    return FindWords(label_flag_.expired() ? control_ : label_);
 }
 
 void UIAControlProvider::SetLabelledBy(Control& label)
@@ -102,6 +93,14 @@ bool UIAControlProvider::IsOffscreen() const
 {
     const Window* window = control_->GetWindow();
     return !control_->IsVisible() || !window || !platform::IsWindowVisible(window->GetHWND());
+}
+
+bool UIAControlProvider::IsInView() const
+{
+    UiRect seen = control_->GetPosWithScrollOffset();
+    for (const Box* box = control_->GetParent(); box && !seen.IsEmpty(); box = box->GetParent())
+        seen.Intersect(box->GetPosWithScrollOffset());
+    return !seen.IsEmpty() && !IsOffscreen();
 }
 
 UiRect UIAControlProvider::GetBoundingRectangle() const
@@ -385,22 +384,12 @@ class ControlNode : public AccessibleNode {
 public:
     explicit ControlNode(UIAControlProvider& provider) : provider_(provider) {}
 
-    // A control without a name is called what it says.
-    std::wstring GetName() const override
-    {
-        const std::wstring name = provider_.GetName();
-        const bool shows_text = provider_.GetControlType() != UIAControlType::Edit && Has(kUIAValue);
-        return name.empty() && shows_text ? provider_.GetValue() : name;
-    }
-    std::wstring GetId() const override { return provider_.GetName(); }
-    // A name from a layout tells a listener little, so whatever can be worked also says its words.
+    std::wstring GetName() const override { return provider_.GetName(); }
+    std::wstring GetId() const override { return provider_.GetId(); }
     std::wstring GetDescription() const override
     {
-        const bool is_edit = provider_.GetControlType() == UIAControlType::Edit;
-        if (!is_edit && !Has(kUIAInvoke) && !Has(kUIAToggle) && !Has(kUIARangeValue))
-            return provider_.GetHelpText();
-        const std::wstring words = provider_.GetWords();
-        return words == GetName() ? provider_.GetHelpText() : words;
+        const std::wstring help = provider_.GetHelpText();
+        return help == GetName() ? std::wstring() : help;
     }
     AtkRole GetRole() const override;
     std::vector<AtkStateType> GetStates() const override;
@@ -454,10 +443,17 @@ public:
 
     std::wstring GetText() const override { return provider_.GetValue(); }
     void SetText(const std::wstring& text) override { provider_.SetValue(text); }
-    std::wstring GetTextToEdit() const override
+    std::wstring GetTextToEdit() const override { return edit() ? edit()->GetText() : GetText(); }
+    int GetCaret() const override { return edit() ? edit()->GetCaret() : 0; }
+    Selection GetSelection() const override
     {
-        const auto* edit = dynamic_cast<const RichEdit*>(provider_.GetControl());
-        return edit ? edit->GetText() : GetText();
+        const TextRange selection = edit() ? edit()->GetSel() : TextRange();
+        return {selection.start, selection.end};
+    }
+    void Select(Selection selection) override
+    {
+        if (edit())
+            edit()->SetSel(selection.start, selection.end);
     }
     Range GetRange() const override
     {
@@ -481,6 +477,7 @@ public:
 private:
     bool Has(UIAPattern pattern) const { return (provider_.GetPatterns() & pattern) != 0; }
     Control& control() const { return *provider_.GetControl(); }
+    RichEdit* edit() const { return dynamic_cast<RichEdit*>(provider_.GetControl()); }
     Control* ChildAt(int index) const
     {
         if (index < 0 || index >= GetChildCount())
@@ -533,7 +530,8 @@ std::vector<AtkStateType> ControlNode::GetStates() const
     const bool edit = provider_.GetControlType() == UIAControlType::Edit;
     const UIAExpandState expand = provider_.GetExpandState();
     add(provider_.IsEnabled(), {ATK_STATE_ENABLED, ATK_STATE_SENSITIVE});
-    add(!provider_.IsOffscreen(), {ATK_STATE_VISIBLE, ATK_STATE_SHOWING});
+    add(!provider_.IsOffscreen(), {ATK_STATE_VISIBLE});
+    add(provider_.IsInView(), {ATK_STATE_SHOWING});
     add(provider_.IsKeyboardFocusable(), {ATK_STATE_FOCUSABLE});
     add(provider_.HasKeyboardFocus(), {ATK_STATE_FOCUSED});
     add(Has(kUIAToggle), {ATK_STATE_CHECKABLE});
@@ -592,8 +590,10 @@ UIAControlProvider::~UIAControlProvider()
 
 AtkObject* UIAControlProvider::GetAccessible()
 {
-    if (!accessible_)
+    if (!accessible_) {
         accessible_ = MakeAccessible(std::make_unique<ControlNode>(*this), InterfacesOf(*this));
+        told_text_ = GetValue();
+    }
     return accessible_;
 }
 
@@ -619,13 +619,44 @@ void UIAControlProvider::RaiseFocused(bool focused)
         atk_object_notify_state_change(accessible_, ATK_STATE_FOCUSED, focused);
 }
 
+// Listeners read out what they are told, so that is only the part that has changed.
 void UIAControlProvider::RaiseValueChanged()
 {
     if (!accessible_ || !ATK_IS_TEXT(accessible_))
         return;
     const std::wstring text = GetValue();
-    g_signal_emit_by_name(accessible_, "text-insert", 0, static_cast<int>(text.size()),
-                          TextUtil::UnicodeToMBCS(text).c_str());
+    const std::wstring before = std::exchange(told_text_, text);
+    const std::size_t shorter = std::min(text.size(), before.size());
+    std::size_t start = 0;
+    while (start < shorter && text[start] == before[start])
+        ++start;
+    std::size_t same_at_end = 0;
+    while (same_at_end < shorter - start &&
+           text[text.size() - 1 - same_at_end] == before[before.size() - 1 - same_at_end])
+        ++same_at_end;
+    const auto tell = [&](const char* signal, const std::wstring& whole) {
+        const std::wstring part = whole.substr(start, whole.size() - same_at_end - start);
+        if (!part.empty())
+            g_signal_emit_by_name(accessible_, signal, static_cast<int>(start), static_cast<int>(part.size()),
+                                  TextUtil::UnicodeToMBCS(part).c_str());
+    };
+    tell("text-remove", before);
+    tell("text-insert", text);
+}
+
+void UIAControlProvider::RaiseCaretMoved()
+{
+    const auto* edit = dynamic_cast<const RichEdit*>(control_);
+    if (!accessible_ || !edit)
+        return;
+    RaiseValueChanged(); // the text comes first
+    const TextRange selection = edit->GetSel();
+    const TextRange before = std::exchange(told_selection_, selection);
+    if (selection == before)
+        return;
+    g_signal_emit_by_name(accessible_, "text-caret-moved", edit->GetCaret());
+    if (!selection.IsEmpty() || !before.IsEmpty())
+        g_signal_emit_by_name(accessible_, "text-selection-changed");
 }
 
 void UIAControlProvider::RaiseRangeValueChanged(double value)

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/nbase/WeakCallback.h"
+#include "uikit/controls/TextServices.h"
 #include "uikit/core/Geometry.h"
 
 using AtkObject = struct _AtkObject;
@@ -69,15 +70,15 @@ public:
     virtual UIAControlType GetControlType() const { return UIAControlType::Custom; }
     virtual std::uint32_t GetPatterns() const { return 0; }
     std::wstring GetLocalizedControlType() const;
-    std::wstring GetName() const; // the control's name in its layout, which is also its id
+    std::wstring GetId() const;   // the control's name in its layout
+    std::wstring GetName() const; // what a viewer would call it: its words, or else its tooltip
     std::wstring GetHelpText() const;
-    // What a viewer would call it: its tooltip or its text, or else the first that it holds.
-    std::wstring GetWords() const;
     void SetLabelledBy(Control& label); // for what has no words of its own, like a picture above its title
     bool HasKeyboardFocus() const;
     bool IsKeyboardFocusable() const;
     bool IsEnabled() const;
-    bool IsOffscreen() const;
+    bool IsOffscreen() const; // hidden, wherever it lies
+    bool IsInView() const;
     virtual bool IsPassword() const { return false; }
     UiRect GetBoundingRectangle() const; // on the screen
     std::vector<int> GetRuntimeId() const;
@@ -120,6 +121,7 @@ public:
     void RaiseToggled(bool on);
     void RaiseSelected(bool selected);
     void RaiseValueChanged(); // reads the value itself, so that a password's text goes nowhere
+    void RaiseCaretMoved();
     void RaiseRangeValueChanged(double value);
     void RaiseFocused(bool focused);
 
@@ -131,6 +133,8 @@ private:
     Control* label_ = nullptr;
     nbase::WeakFlag label_flag_;
     AtkObject* accessible_ = nullptr;
+    std::wstring told_text_; // what listeners know of the value
+    TextRange told_selection_;
 };
 
 class UIALabelProvider : public UIAControlProvider {

@@ -13,9 +13,20 @@ class WindowNode : public AccessibleNode {
 public:
     explicit WindowNode(UIAWindowProvider& provider) : provider_(provider) {}
 
-    std::wstring GetName() const override { return platform::GetWindowText(window()); }
+    // The title of a window that the desktop lists; the others begin with what they are about.
+    std::wstring GetName() const override
+    {
+        if (IsInner())
+            return {};
+        Box* const root = provider_.GetWindow()->GetRoot();
+        if (!root || !platform::GetOwner(window()))
+            return platform::GetWindowText(window());
+        const auto says = [](Control* control) { return control->GetWords().empty() ? nullptr : control; };
+        Control* const first = root->FindControl(says, kFindVisible);
+        return first ? first->GetWords() : std::wstring();
+    }
     std::wstring GetId() const override { return provider_.GetWindow()->GetWindowClassName(); }
-    AtkRole GetRole() const override { return ATK_ROLE_FRAME; }
+    AtkRole GetRole() const override { return IsInner() ? ATK_ROLE_PANEL : ATK_ROLE_FRAME; }
     std::vector<AtkStateType> GetStates() const override
     {
         std::vector<AtkStateType> states = {ATK_STATE_ENABLED, ATK_STATE_SENSITIVE, ATK_STATE_FOCUSABLE};
@@ -32,12 +43,14 @@ public:
         return states;
     }
 
-    AtkObject* GetParent() const override { return AccessibilityBridge::GetProgram(); }
-    int GetChildCount() const override { return provider_.GetFirstChild() ? 1 : 0; }
+    AtkObject* GetParent() const override { return AccessibilityBridge::GetParent(provider_.GetWindow()); }
+    int GetIndexInParent() const override { return AccessibilityBridge::GetIndexInParent(provider_.GetWindow()); }
+    int GetChildCount() const override { return static_cast<int>(GetChildren().size()); }
     AtkObject* GetChild(int index) const override
     {
-        UIAControlProvider* root = index == 0 ? provider_.GetFirstChild() : nullptr;
-        return root ? root->GetAccessible() : nullptr;
+        const std::vector<AtkObject*> children = GetChildren();
+        const auto number = static_cast<std::size_t>(index);
+        return number < children.size() ? children[number] : nullptr;
     }
 
     UiRect GetBounds() const override { return provider_.GetBoundingRectangle(); }
@@ -67,6 +80,16 @@ private:
     static constexpr const char* kRestore = "restore";
 
     HWND window() const { return provider_.GetWindow()->GetHWND(); }
+    bool IsInner() const { return platform::GetWindowStyle(window()) & WS_CHILD; }
+    std::vector<AtkObject*> GetChildren() const
+    {
+        std::vector<AtkObject*> children;
+        if (UIAControlProvider* root = provider_.GetFirstChild())
+            children.push_back(root->GetAccessible());
+        for (Window* inner : AccessibilityBridge::GetWindowsIn(provider_.GetWindow()))
+            children.push_back(inner->GetUIAProvider()->GetAccessible());
+        return children;
+    }
 
     UIAWindowProvider& provider_;
 };

@@ -182,6 +182,16 @@ int Box::FindSelectable(int index, bool forward) const
     return -1;
 }
 
+std::wstring Box::GetWords(bool whole_only)
+{
+    std::wstring words;
+    for (Control* item : items_) {
+        const std::wstring more = item->IsVisible() ? item->GetWords(whole_only) : std::wstring();
+        words += words.empty() || more.empty() ? more : L", " + more;
+    }
+    return words;
+}
+
 Control* Box::FindSubControl(const std::wstring& name)
 {
     if (name.empty())

@@ -51,6 +51,7 @@ public:
     void SetSyncChildState(bool value); // children show the box's state and fade with it
     bool HasHotState() const override { return sync_child_state_ || Control::HasHotState(); }
 
+    std::wstring GetWords(bool whole_only = false) override;
     virtual Layout* GetLayout() const { return layout_.get(); }
     virtual void ResetLayout(std::unique_ptr<Layout> layout);
     virtual UiRect GetPaddingPos() const; // the room of the children

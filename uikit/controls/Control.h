@@ -87,6 +87,7 @@ public:
     virtual void SetKeyboardEnabled(bool value) { keyboard_enabled_ = value; }
     virtual bool IsFocused() const;
     virtual void SetFocus();
+    void ScrollIntoView(); // each box around it, as far as it takes
     virtual std::uint32_t GetControlFlags() const { return tab_stop_ ? 1 : 0; } // 1: the Tab key stops here
     virtual bool IsMouseFocused() const { return mouse_focused_; }
     virtual void SetMouseFocused(bool value) { mouse_focused_ = value; }
@@ -103,6 +104,8 @@ public:
     void SetCursorType(CursorType type) { cursor_type_ = type; }
 
     virtual Control* FindControl(const FindControlProc& find, std::uint32_t flags, CPoint point = {});
+    // A window that lies over the control and belongs to its content.
+    virtual HWND GetInnerWindow() const { return nullptr; }
     virtual bool IsPointInWithScrollOffset(CPoint point) const;
 
     // ---- State
@@ -126,6 +129,8 @@ public:
     void SetRenderOffsetY(int y) { SetRenderOffset({render_offset_.x, y}); }
 
     // ---- Texts and data that travel with the control
+    // What can be read on the control, for who cannot see it; with whole_only nothing of a text that is cut off.
+    virtual std::wstring GetWords(bool /*whole_only*/ = false) { return {}; }
     virtual std::wstring GetToolTipText() const;
     virtual void SetToolTipText(const std::wstring& text); // "<n>" becomes a line break
     virtual void SetToolTipTextId(const std::wstring& id);

@@ -228,11 +228,13 @@ std::optional<FontVariantKey> FindFont(const Map& fonts, int state)
 template <typename Base>
 void LabelTemplate<Base>::SetFont(const std::wstring& id)
 {
-    if (id != font_)
-        for (const auto& [state, key] : child_fonts_)
-            UiResources::GetFont(id, key);
+    if (id == font_)
+        return;
+    for (const auto& [state, key] : child_fonts_)
+        UiResources::GetFont(id, key);
     font_ = id;
-    this->Invalidate();
+    this->ArrangeOrInvalidate();
+    UpdateAutoToolTip();
 }
 
 template <typename Base>
@@ -420,14 +422,25 @@ void LabelTemplate<Base>::UpdateAutoToolTip()
     if (remembered_tooltip_.empty())
         remembered_tooltip_ = this->GetToolTipText();
 
-    bool cut = false;
+    this->SetToolTipText(IsCut() ? remembered_tooltip_ : std::wstring());
+}
+
+template <typename Base>
+bool LabelTemplate<Base>::IsCut()
+{
     const std::wstring text = GetText();
-    if (!text.empty()) {
-        const UiRect room = GetTextRect();
-        const UiRect needed = Measure(text, single_line_ ? 0 : room.GetWidth());
-        cut = room.GetWidth() < needed.GetWidth() || room.GetHeight() < needed.GetHeight();
-    }
-    this->SetToolTipText(cut ? remembered_tooltip_ : std::wstring());
+    if (text.empty())
+        return false;
+    const UiRect room = GetTextRect();
+    const UiRect needed = Measure(text, single_line_ ? 0 : room.GetWidth());
+    return room.GetWidth() < needed.GetWidth() || room.GetHeight() < needed.GetHeight();
+}
+
+template <typename Base>
+std::wstring LabelTemplate<Base>::GetWords(bool whole_only)
+{
+    const std::wstring text = whole_only && IsCut() ? std::wstring() : GetText();
+    return text.empty() ? Base::GetWords(whole_only) : text;
 }
 
 // ---- Painting

@@ -58,6 +58,7 @@ public:
     double GetPaintStateTextColor2Angle(int state, int& used) const;
     std::optional<FontVariantKey> GetPaintStateChildFont(int state, int& used) const;
 
+    std::wstring GetWords(bool whole_only = false) override;
     void SetPos(UiRect rect) override;
     CSize EstimateText(CSize available, bool& re_estimate) override;
     bool HasHotState() const override;
@@ -85,6 +86,7 @@ protected:
 private:
     struct TextLook; // all that one drawing of the text needs
 
+    bool IsCut();
     void ParseTextId(const std::wstring& id);
     void SetAlign(const std::wstring& words);
     UiRect Measure(const std::wstring& text, int width);

@@ -253,6 +253,16 @@ void RichEdit::ReplaceSel(const std::wstring& text, bool can_undo)
         services->ReplaceSelection(text, can_undo);
 }
 
+TextRange RichEdit::GetSel() const
+{
+    return host_ ? host_->GetTextServices().GetSelection() : TextRange();
+}
+
+int RichEdit::GetCaret() const
+{
+    return host_ ? host_->GetTextServices().GetCaret() : 0;
+}
+
 std::wstring RichEdit::GetSelText() const
 {
     return host_ ? host_->GetTextServices().GetSelectedText() : std::wstring();
@@ -539,6 +549,8 @@ void RichEdit::SetCaretPos(int x, int y)
     InvalidateCaret();
     caret_position_ = {x, y};
     ShowCaret(GetSelText().empty());
+    if (uia_provider_)
+        uia_provider_->RaiseCaretMoved();
     if (!window_)
         return;
     const CPoint place = caret_position_ - GetScrollOffset();

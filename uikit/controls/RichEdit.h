@@ -34,11 +34,15 @@ public:
     void AddColorText(const std::wstring& text, const std::wstring& color);
     void AddColorTextWithFont(const std::wstring& text, const std::wstring& color, const std::wstring& font_id);
 
+    std::wstring GetWords(bool /*whole_only*/ = false) override { return read_only_ ? GetText() : GetPromptText(); }
+
     // ---- Selection
     void SetSel(int start, int end); // an end of -1 is the text's
     void SetSelAll() { SetSel(0, -1); }
     void SetSelNone() { SetSel(-1, 0); }
     void ReplaceSel(const std::wstring& text, bool can_undo);
+    TextRange GetSel() const;
+    int GetCaret() const; // at one end of the selection
     std::wstring GetSelText() const;
     void SetSelectionCharFormat(const CharFormat& format);
     int CharFromPos(CPoint point) const;

@@ -46,6 +46,7 @@ public:
     int GetTextLength() const override { return text_.Get().GetLength(); }
     void LoadText(const std::wstring& text) override;
     TextRange GetSelection() const override;
+    int GetCaret() const override { return caret_.position; }
     void SetSelection(int start, int end) override;
     std::wstring GetSelectedText() const override;
     TextRange ReplaceSelection(const std::wstring& text, bool can_undo, const CharFormat* format) override;
@@ -495,8 +496,10 @@ void TextServices::Type(std::wstring text)
     if (Is(TXTBIT_READONLY))
         return;
     text = WithParagraphs(std::move(text));
-    if (!Is(TXTBIT_MULTILINE))
+    if (!Is(TXTBIT_MULTILINE)) { // the first line that says something
+        text.erase(0, text.find_first_not_of(L'\r'));
         text.resize(std::min(text.find(L'\r'), text.size()));
+    }
     std::erase_if(text,
                   [](wchar_t character) { return IsControl(character) && character != L'\t' && character != L'\r'; });
     host_.TxFilterInput(text);

@@ -89,6 +89,7 @@ public:
     virtual int GetTextLength() const = 0;
     virtual void LoadText(const std::wstring& text) = 0; // the first one; nobody is told
     virtual TextRange GetSelection() const = 0;
+    virtual int GetCaret() const = 0; // at one end of it
     // An end of -1 is the text's; a start of -1 drops the selection, with the caret at its end.
     virtual void SetSelection(int start, int end) = 0;
     virtual std::wstring GetSelectedText() const = 0;

@@ -92,6 +92,12 @@ TEST_CASE("A label is as large as its text")
     CHECK(Label().EstimateSize({100, 100}) == CSize());
     CHECK(LabelBox().GetFixedWidth() == kStretch);
 
+    const int width = label->GetWidth();
+    UiResources::AddFont(L"large", L"Noto Sans", 28);
+    label->SetFont(L"large");
+    page.root->SetPos(page.root->GetPos());
+    CHECK(label->GetWidth() > width * 3 / 2);
+
     for (const wchar_t* name : {L"lines", L"limited"}) {
         auto* lines = page.Find<Label>(name);
         lines->SetText(L"A long text that does not fit into one line of a hundred pixels");

@@ -103,6 +103,12 @@ TEST_CASE("Keys, wheel and finger scroll")
     box->SendEvent(EventType::TouchMove, 0, 0, 0, {50, 10});
     CHECK(box->GetScrollPos().cy == 50);
 
+    // So do the keys in a list of cards, which has nothing to select.
+    ControlTree cards(LR"(<Box><VListBox name="list" vscrollbar="true"><Control height="1000"/></VListBox></Box>)",
+                      {100, 100});
+    cards.Find(L"list")->SendEvent(EventType::KeyDown, 0, 0, VK_END);
+    CHECK(cards.Find<ScrollableBox>(L"list")->GetScrollPos().cy == 900);
+
     box->SetDisableMouseKeyboardScroll(true);
     box->SendEvent(EventType::KeyDown, 0, 0, VK_END);
     CHECK(box->GetScrollPos().cy == 50);

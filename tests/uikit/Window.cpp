@@ -3,6 +3,7 @@
 #include "tests/desktop/Desktop.h"
 #include "tests/uikit/LayoutWindow.h"
 #include "uikit/controls/Button.h"
+#include "uikit/controls/ScrollableBox.h"
 #include "uikit/render/RenderContext.h"
 
 using namespace ui;
@@ -189,7 +190,7 @@ TEST_CASE("Tab goes round the controls and types nothing")
 
     Control* const edit = window->FindControl(L"edit");
     Control* const second = window->FindControl(L"second");
-    screen.Click({200, 190});
+    screen.Key("Tab");
     CHECK(WaitUntil([&] { return window->GetFocusControl() == second; }));
     screen.Key("Tab");
     CHECK(WaitUntil([&] { return window->GetFocusControl() == edit; }));
@@ -199,19 +200,103 @@ TEST_CASE("Tab goes round the controls and types nothing")
     window->SendMessage(WM_CLOSE);
 }
 
+TEST_CASE("A window gives the keyboard back to what had it, and Tab goes on from there")
+{
+    Stage();
+    auto* window = new LayoutWindow(kButtons);
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    Control* const second = window->FindControl(L"second");
+    std::vector<WPARAM> given_back;
+    second->AttachEvent(EventType::SetFocus,
+                        [&](EventArgs* event) { return given_back.push_back(event->wParam), true; });
+    int presses = 0;
+    second->AttachClick([&](EventArgs*) { return ++presses, true; });
+    second->SetFocus();
+
+    auto* other = new LayoutWindow(kButtons);
+    REQUIRE(other->Open({500, 100, 700, 300}, window->GetHWND()));
+    platform::SetFocus(other->GetHWND());
+    CHECK(window->GetFocusControl() == nullptr);
+    other->SendMessage(WM_CLOSE);
+    CHECK(WaitUntil([&] { return window->GetFocusControl() == second; }));
+    CHECK(given_back == std::vector<WPARAM>{0, 1});
+
+    // A key that is held has pressed something else.
+    window->SendMessage(WM_KEYDOWN, VK_RETURN, 1 | LPARAM{1} << 30);
+    CHECK(presses == 0);
+    window->SendMessage(WM_KEYDOWN, VK_RETURN, 1);
+    CHECK(presses == 1);
+
+    second->SetVisible(false);
+    CHECK(window->GetFocusControl() == nullptr);
+    window->SendMessage(WM_KEYDOWN, VK_TAB);
+    CHECK(window->GetFocusControl() == window->FindControl(L"edit"));
+    window->SendMessage(WM_CLOSE);
+}
+
+namespace {
+
+// A page that is a window of its own.
+class PagePlace : public Control {
+public:
+    HWND GetInnerWindow() const override { return page ? page->GetHWND() : nullptr; }
+    LayoutWindow* page = nullptr;
+};
+
+} // namespace
+
+TEST_CASE("Tab goes into the windows inside and out again, and scrolls to what it reaches")
+{
+    Stage();
+    PagePlace* place = nullptr;
+    auto* window = new LayoutWindow(R"(<Window><VBox><Button name="above" keyboard="true" height="20"/>
+        <Page height="60"/><Button name="below" keyboard="true" height="20"/></VBox></Window>)");
+    window->create_control = [&](const std::wstring&) { return place = new PagePlace; };
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    REQUIRE(place);
+    place->page =
+        new LayoutWindow(R"(<Window><VScrollBox name="box" vscrollbar="true"><Button name="one" keyboard="true"
+        height="20"/><Control height="200"/><Button name="two" keyboard="true" height="20"/></VScrollBox></Window>)");
+    place->page->Create(window->GetHWND(), L"page", WS_CHILD, 0, false, {0, 20, 200, 80});
+    place->page->ShowWindow(true, false);
+    window->Paint();
+    place->page->Paint();
+
+    const auto reached = [&](bool forward) {
+        Window* active = Window::FromHandle(platform::GetFocus());
+        active->MoveFocusByTab(forward);
+        active = Window::FromHandle(platform::GetFocus());
+        return active->GetFocusControl() ? active->GetFocusControl()->GetName() : std::wstring();
+    };
+    for (const wchar_t* name : {L"above", L"one", L"two", L"below", L"above"})
+        CHECK(reached(true) == name);
+    for (const wchar_t* name : {L"below", L"two"})
+        CHECK(reached(false) == name);
+    const auto* box = dynamic_cast<ScrollableBox*>(place->page->FindControl(L"box"));
+    CHECK(box->GetScrollPos().cy == box->GetScrollRange().cy);
+
+    // The window around remembers what had the focus inside.
+    platform::SetFocus(nullptr);
+    platform::SetFocus(window->GetHWND());
+    CHECK(platform::GetFocus() == place->page->GetHWND());
+    CHECK(place->page->GetFocusControl() == place->page->FindControl(L"two"));
+    window->SendMessage(WM_CLOSE);
+}
+
 TEST_CASE("Borders size the window, its band moves it, buttons in the band are clicked")
 {
     Stage();
     auto* window = new LayoutWindow(kButtons);
     REQUIRE(window->Open({100, 100, 300, 300}));
     window->Paint(); // lays it out
+    window->SetRoundCorner(24, 24);
     const struct {
         int x, y;
         LRESULT part;
     } cases[] = {
         {101, 101, HTTOPLEFT}, {200, 102, HTTOP},        {299, 101, HTTOPRIGHT},    {101, 200, HTLEFT},
         {299, 200, HTRIGHT},   {101, 299, HTBOTTOMLEFT}, {298, 298, HTBOTTOMRIGHT}, {200, 115, HTCAPTION},
-        {280, 115, HTCLIENT},  {200, 150, HTCLIENT},
+        {280, 115, HTCLIENT},  {200, 150, HTCLIENT},     {103, 110, HTTOPLEFT},     {290, 297, HTBOTTOMRIGHT},
     };
     for (const auto& [x, y, part] : cases) {
         CAPTURE(x);

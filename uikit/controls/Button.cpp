@@ -49,7 +49,9 @@ void ButtonTemplate<Base>::HandleMessage(EventArgs& event)
         return;
     if (event.type == EventType::KeyDown && this->IsKeyboardEnabled() &&
         (event.key == VK_SPACE || event.key == VK_RETURN)) {
-        this->Activate();
+        constexpr LPARAM kHeld = 1 << 30; // it may have pressed another button, which has opened this window
+        if (!(event.lParam & kHeld))
+            this->Activate();
         return;
     }
     if (event.type == EventType::InternalContextMenu) {

@@ -6,6 +6,7 @@
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Attributes.h"
 #include "uikit/controls/Box.h"
+#include "uikit/controls/ScrollableBox.h"
 #include "uikit/core/ControlAnimations.h"
 #include "uikit/core/DpiScaler.h"
 #include "uikit/core/LangStrings.h"
@@ -287,6 +288,8 @@ void Control::HandleMessage(EventArgs& event)
                                                                                 : platform::Cursor::Arrow);
         return;
     case EventType::InternalSetFocus:
+        if (event.wParam) // given back to who works with the mouse, which is elsewhere
+            return;
         if (state_ != kNormal)
             break;
         SetState(kHot);
@@ -472,6 +475,14 @@ void Control::SetEnabled(bool value)
 bool Control::IsFocused() const
 {
     return window_ && window_->GetFocusControl() == this;
+}
+
+void Control::ScrollIntoView()
+{
+    const nbase::WeakFlag alive = GetWeakFlag();
+    for (Box* box = GetParent(); box && !alive.expired(); box = box->GetParent())
+        if (auto* scrollable = dynamic_cast<ScrollableBox*>(box))
+            scrollable->ScrollTo(*this);
 }
 
 void Control::SetFocus()

@@ -117,25 +117,13 @@ bool ListBox::SelectItem(int index, bool take_focus, bool trigger)
 void ListBox::EnsureVisible(const UiRect& item)
 {
     const CPoint offset = GetContentOffset();
-    UiRect rect = item;
-    rect.Offset(-offset.x, -offset.y);
-    UiRect view = GetPaddingPos();
-    if (const ScrollBar* bar = GetHorizontalScrollBar(); bar && bar->IsVisible())
-        view.bottom -= bar->GetFixedHeight();
-
-    if (view.Contains(rect)) {
-        // A list inside an item of another list.
-        if (auto* outer = dynamic_cast<ListContainerElement*>(GetParent()); outer && outer->GetOwner())
-            outer->GetOwner()->EnsureVisible(item);
+    UiRect place = item;
+    place.Offset(-offset.x, -offset.y);
+    if (ScrollTo(place))
         return;
-    }
-    auto change = [](int from, int to, int view_from, int view_to) {
-        return to > view_to ? to - view_to : from < view_from ? from - view_from : 0;
-    };
-    const int dx = change(rect.left, rect.right, view.left, view.right);
-    const int dy = change(rect.top, rect.bottom, view.top, view.bottom);
-    const CSize position = GetScrollPos();
-    SetScrollPos({position.cx + (IsMirror() ? -dx : dx), position.cy + dy});
+    // A list inside an item of another list.
+    if (auto* outer = dynamic_cast<ListContainerElement*>(GetParent()); outer && outer->GetOwner())
+        outer->GetOwner()->EnsureVisible(item);
 }
 
 void ListBox::StopScroll()
@@ -251,6 +239,8 @@ Control* ListBox::GetTopItem() const
 
 bool ListBox::SelectByKey(wchar_t key)
 {
+    if (FindSelectable(0, true) < 0)
+        return false; // the keys scroll
     int index = 0;
     switch (key) {
     case VK_END:

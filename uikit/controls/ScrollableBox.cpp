@@ -365,6 +365,36 @@ void ScrollableBox::SetScrollPosX(int x)
     SetScrollPos({x, GetScrollPos().cy});
 }
 
+bool ScrollableBox::ScrollTo(const UiRect& place)
+{
+    UiRect view = GetPaddingPos();
+    if (horizontal_bar_ && horizontal_bar_->IsVisible())
+        view.bottom -= horizontal_bar_->GetFixedHeight();
+    if (view.Contains(place))
+        return false;
+    auto change = [](int from, int to, int view_from, int view_to) {
+        return to > view_to ? to - view_to : from < view_from ? from - view_from : 0;
+    };
+    const int dx = change(place.left, place.right, view.left, view.right);
+    const int dy = change(place.top, place.bottom, view.top, view.bottom);
+    const CSize position = GetScrollPos();
+    SetScrollPos({position.cx + (IsMirror() ? -dx : dx), position.cy + dy});
+    return true;
+}
+
+void ScrollableBox::ScrollTo(const Control& child)
+{
+    constexpr int kAround = 4; // room for the ring that shows the focus
+    const CPoint outside = GetScrollOffset();
+    UiRect place = child.GetPosWithScrollOffset();
+    place.Offset(outside.x, outside.y);
+    place.Inflate(kAround, kAround);
+    // Where something lies over the content's edge, the bar is shorter.
+    place.top -= bar_padding_.top;
+    place.bottom += bar_padding_.bottom;
+    ScrollTo(place);
+}
+
 void ScrollableBox::AnimateScrollPosY(int y)
 {
     const int range = GetScrollRange().cy;

@@ -26,6 +26,7 @@ public:
     virtual void SetScrollPos(CSize position);
     virtual void SetScrollPosY(int y);
     virtual void SetScrollPosX(int x);
+    void ScrollTo(const Control& child); // as far as it takes to see it whole
     virtual void AnimateScrollPosY(int y);
     virtual void AnimateScrollPosX(int x);
 
@@ -87,6 +88,8 @@ protected:
     // Lays the content out in its rectangle and returns the size that it needs.
     virtual CSize CalcRequiredSize(UiRect content);
     void StopScrollAnimations();
+    // The same for a place, as it shows now. False when it is in view already.
+    bool ScrollTo(const UiRect& place);
     CSize GetPageSize() const;
 
 private:

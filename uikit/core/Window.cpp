@@ -109,6 +109,11 @@ int Window::GetLastCreateError()
     return last_create_error;
 }
 
+Window* Window::FromHandle(HWND window)
+{
+    return static_cast<Window*>(platform::GetWindowData(window));
+}
+
 void Window::InitNativeWindow(HWND window)
 {
     hwnd_ = window;
@@ -339,7 +344,7 @@ void Window::DetachWindowPaint(const EventCallback& handler)
 bool Window::AttachRoot(Box* root)
 {
     SetFocusControl(nullptr);
-    key_down_ = new_hover_ = hover_ = pressed_ = nullptr;
+    last_focus_ = key_down_ = new_hover_ = hover_ = pressed_ = nullptr;
     if (root_)
         AddDelayedCleanup(root_);
     root_ = root;
@@ -366,7 +371,7 @@ void Window::ForgetControl(Control* control)
 {
     if (!control)
         return;
-    for (ControlRef* field : {&focus_, &new_hover_, &hover_, &pressed_, &key_down_, &tooltip_control_})
+    for (ControlRef* field : {&focus_, &last_focus_, &new_hover_, &hover_, &pressed_, &key_down_, &tooltip_control_})
         if (*field == control)
             *field = nullptr;
     if (!control->GetName().empty())

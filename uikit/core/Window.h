@@ -60,7 +60,8 @@ public:
     virtual HWND Create(HWND parent, const std::wstring& name, UINT style, UINT extended_style, bool layered = true,
                         const UiRect& rect = {});
     static int GetLastCreateError();
-    static void DeleteFailedWindows(); // when the toolkit shuts down
+    static Window* FromHandle(HWND window); // none when it is gone
+    static void DeleteFailedWindows();      // when the toolkit shuts down
     // Fades out, then closes; the code arrives with WM_CLOSE.
     virtual void Close(UINT code = 0);
     virtual void ShowWindow(bool show = true, bool take_focus = true);
@@ -95,11 +96,21 @@ public:
     const std::vector<Control*>* GetOptionGroup(const std::wstring& group) const;
     void RemoveOptionGroup(const std::wstring& group, Control* control);
 
-    // ---- Focus, mouse and events
+    // ---- Focus: the rules are the same in every window.
+    //
+    // Tab goes through all that answers keys, in the order of the layout, into the windows that lie inside and out
+    // again, and scrolls to what it reaches. It goes on where the focus was last, or begins at the first stop.
+    // A window that gets the keyboard back gives it to the control that had it.
+    // A dialog or menu that was opened by a key begins with its first stop.
     Control* GetFocusControl() const { return focus_; }
     void SetFocusControl(Control* control);
-    bool MoveFocusByTab(bool forward);
+    // As the Tab key does; within a menu or another part of the window, it goes round in that.
+    bool MoveFocusByTab(bool forward, Control* within = nullptr);
     static std::vector<Control*> GetTabStops(Control* within); // in the order of the Tab key
+    // For a window that has just opened over another one and has no focus yet.
+    void GoOnByKey();
+
+    // ---- Mouse and events
     Control* GetHoverControl() const { return new_hover_; }
     CPoint GetLastMousePoint() const { return last_mouse_point_; }
     void SetCapture();
@@ -108,6 +119,7 @@ public:
     void HideTooltip();
     void SkipTooltip(); // of the control under the mouse, until that leaves it: it would lie over what has opened
 
+    // A SetFocus with wParam 1 gives back what the control had: it has not been chosen anew.
     bool SendNotify(Control* control, EventType type, WPARAM wParam = 0, LPARAM lParam = 0);
     void AttachWindowClose(const EventCallback& handler) { close_handlers_.push_back(handler); }
     void AttachWindowPaint(const EventCallback& handler) { paint_handlers_.push_back(handler); }
@@ -224,8 +236,12 @@ private:
     void OnKillFocus(LPARAM lParam);
 
     bool UpdateHover(CPoint point, WPARAM wParam, LPARAM lParam);
+    void TakeFocusByPointer();
+    void GiveFocusBack();
+    void ChangeFocus(Control* control, bool is_return);
     void DropFocus();
-    Control* NextTabStop(bool forward) const;
+    Window* GetHolder() const;
+    Control* NextTabStop(bool forward, Control* within) const;
     void DeleteRemovedControls();
     void RaiseWindowEvent(EventType type, const std::vector<EventCallback>& handlers);
 
@@ -269,8 +285,9 @@ private:
 
     // Input
     ControlRef focus_;
-    ControlRef new_hover_; // under the mouse
-    ControlRef hover_;     // has been told that the mouse entered
+    ControlRef last_focus_; // may lie in a window inside this one
+    ControlRef new_hover_;  // under the mouse
+    ControlRef hover_;      // has been told that the mouse entered
     ControlRef pressed_;
     ControlRef key_down_;
     ControlRef tooltip_control_;
@@ -278,8 +295,9 @@ private:
     CPoint last_mouse_point_{-1, -1};
     bool mouse_tracking_ = false;
     bool captured_ = false;
-    bool focus_by_key_ = false; // shows where the focus is
-    bool swallow_tab_ = false;  // the character of a Tab that moved the focus
+    bool gives_focus_back_ = false; // it was lost together with the keyboard
+    bool swallow_tab_ = false;      // the character of a Tab that moved the focus
+    static bool is_by_key_;         // how the viewer moves; by key the focus shows where it is
 
     std::wstring resource_path_;
     std::map<std::wstring, std::wstring> classes_;

@@ -196,13 +196,22 @@ LRESULT WindowImplBase::HitTestBorders(CPoint point, const UiRect& content) cons
     };
     UiRect inside = content;
     inside.Deflate(GetSizeBox());
-    const int row = point.y < inside.top ? 0 : point.y > inside.bottom ? 2 : 1;
-    const int column = point.x < inside.left ? 0 : point.x > inside.right ? 2 : 1;
+    const auto third = [](int at, int low, int high) { return at < low ? 0 : at > high ? 2 : 1; };
+    const int row = third(point.y, inside.top, inside.bottom);
+    const int column = third(point.x, inside.left, inside.right);
     if (row == 1 && column == 1)
         return HTNOWHERE;
     const bool in_shadow =
         point.x < content.left || point.x > content.right || point.y < content.top || point.y > content.bottom;
-    return in_shadow ? HTCLIENT : kBorders[row][column];
+    if (in_shadow)
+        return HTCLIENT;
+    // A round corner leaves little of itself between the borders; all of its arc counts.
+    UiRect straight = content;
+    straight.Deflate(GetRoundCorner().cx / 2, GetRoundCorner().cy / 2);
+    const int round_row = third(point.y, straight.top, straight.bottom);
+    const int round_column = third(point.x, straight.left, straight.right);
+    const bool on_corner = round_row != 1 && round_column != 1;
+    return on_corner ? kBorders[round_row][round_column] : kBorders[row][column];
 }
 
 LRESULT WindowImplBase::OnGetMinMaxInfo(UINT, WPARAM, LPARAM lParam, bool& handled)
@@ -246,7 +255,7 @@ LRESULT WindowImplBase::OnWindowPosChanging(UINT, WPARAM, LPARAM lParam, bool& h
 LRESULT WindowImplBase::OnSize(UINT, WPARAM wParam, LPARAM, bool& handled)
 {
     handled = false;
-    if (!platform::IsIconic(GetHWND()) && GetRoundCorner() != CSize())
+    if (!platform::IsIconic(GetHWND()) && GetRoundCorner() != CSize() && !IsLayeredWindow()) // those are drawn round
         platform::SetRoundCorners(GetHWND(), GetRoundCorner());
     if (GetRoot() && wParam == SIZE_RESTORED)
         ShowMaximizeButton(true);

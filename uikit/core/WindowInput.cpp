@@ -35,6 +35,8 @@ bool IsMouseMoveOrPress(UINT message)
 
 } // namespace
 
+bool Window::is_by_key_ = false;
+
 Window::Handled Window::HandleInput(UINT message, WPARAM wParam, LPARAM lParam)
 {
     Contact& contact = Contact::Instance();
@@ -47,9 +49,7 @@ Window::Handled Window::HandleInput(UINT message, WPARAM wParam, LPARAM lParam)
         if (pressed_)
             return {true, 0};
         HideTooltip();
-        InvalidateFocusRing();
-        focus_by_key_ = false;
-        platform::SetFocus(hwnd_);
+        TakeFocusByPointer();
         return {alive.expired() || contact.Begin(*this, follow(), lParam), 0};
     case WM_POINTERUPDATE:
         if (contact.IsIn(this) && UpdateHover(contact.IsScrolling() ? CPoint(-1, -1) : follow(), 0, 0) &&
@@ -99,7 +99,7 @@ Window::Handled Window::HandleInput(UINT message, WPARAM wParam, LPARAM lParam)
         return {};
     case WM_MOUSEWHEEL:
         OnMouseWheel(wParam, lParam);
-        return {true, 0};
+        return {}; // the window around this one hears of it too
     case WM_SETCURSOR:
         return {OnSetCursor(wParam, lParam), 0};
     default:
@@ -132,6 +132,9 @@ Window::Handled Window::HandleKeyboard(UINT message, WPARAM wParam, LPARAM lPara
     case WM_IME_ENDCOMPOSITION:
         if (focus_)
             focus_->SendEvent(EventType::ImeEndComposition, wParam, lParam, key);
+        break;
+    case WM_SETFOCUS:
+        GiveFocusBack();
         break;
     case WM_KILLFOCUS:
         OnKillFocus(lParam);
@@ -208,6 +211,8 @@ void Window::OnMouseHover(LPARAM lParam)
     const std::wstring text = control->GetToolTipText();
     if (text.empty() || (control == tooltip_control_ && text == tooltip_text_))
         return;
+    if (control->GetWords(true).find(text) != std::wstring::npos)
+        return; // it would only repeat what stands there
     tooltip_control_ = control;
     tooltip_text_ = text;
     platform::ShowTooltip(hwnd_, text, control->GetToolTipWidth());
@@ -233,9 +238,7 @@ void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
     const nbase::WeakFlag alive = GetWeakFlag();
     const CPoint point = PointFromLParam(lParam);
     HideTooltip();
-    InvalidateFocusRing();
-    focus_by_key_ = false;
-    platform::SetFocus(hwnd_);
+    TakeFocusByPointer();
     if (alive.expired())
         return;
 
@@ -319,21 +322,22 @@ void Window::ReleaseCapture()
 
 void Window::OnKeyDown(WPARAM wParam, LPARAM lParam)
 {
-    if (!focus_)
-        return;
-    if (wParam != VK_TAB) {
-        key_down_ = focus_;
-        focus_->SendEvent(EventType::KeyDown, wParam, lParam, static_cast<wchar_t>(wParam));
-    } else if (!TakesTab(focus_)) {
+    if (wParam == VK_TAB && !TakesTab(focus_)) {
         // The character follows the key and would be typed into the next edit.
         swallow_tab_ = true;
         MoveFocusByTab(!platform::IsKeyDown(VK_SHIFT));
+    } else if (focus_ && wParam != VK_TAB) {
+        if ((wParam == VK_RETURN || wParam == VK_SPACE) && !std::exchange(is_by_key_, true))
+            InvalidateFocusRing();
+        key_down_ = focus_;
+        focus_->SendEvent(EventType::KeyDown, wParam, lParam, static_cast<wchar_t>(wParam));
     }
 }
 
 void Window::OnKillFocus(LPARAM lParam)
 {
     const nbase::WeakFlag alive = GetWeakFlag();
+    gives_focus_back_ = gives_focus_back_ || focus_;
     DropFocus();
     if (alive.expired())
         return;
@@ -357,11 +361,35 @@ void Window::DropFocus()
         SendNotify(control, EventType::KillFocus);
 }
 
+void Window::TakeFocusByPointer()
+{
+    InvalidateFocusRing();
+    gives_focus_back_ = false;
+    platform::SetFocus(hwnd_);
+    is_by_key_ = false;
+}
+
+void Window::GiveFocusBack()
+{
+    if (!std::exchange(gives_focus_back_, false) || !last_focus_)
+        return;
+    Window* const window = last_focus_->GetWindow();
+    if (window && platform::IsWindowVisible(window->hwnd_))
+        window->ChangeFocus(last_focus_, true);
+}
+
 void Window::SetFocusControl(Control* control)
+{
+    ChangeFocus(control, false);
+}
+
+void Window::ChangeFocus(Control* control, bool is_return)
 {
     const nbase::WeakFlag alive = GetWeakFlag();
     const ControlRef next = control;
-    if (next && next != focus_ && platform::GetFocus() != hwnd_)
+    gives_focus_back_ = false;
+    // A window that is still hidden gets the keyboard when it shows.
+    if (next && next != focus_ && platform::GetFocus() != hwnd_ && platform::IsWindowVisible(hwnd_))
         platform::SetFocus(hwnd_);
     if (alive.expired() || next == focus_)
         return;
@@ -369,52 +397,113 @@ void Window::SetFocusControl(Control* control)
     // A handler of the old control may have destroyed the next one, or moved the focus itself.
     if (alive.expired() || !next || focus_ || next->GetWindow() != this || !next->IsVisible() || !next->IsEnabled())
         return;
-    focus_ = next;
-    next->SendEvent(EventType::InternalSetFocus);
+    focus_ = last_focus_ = next;
+    InvalidateFocusRing();
+    for (HWND inner = hwnd_; platform::GetWindowStyle(inner) & WS_CHILD;) {
+        inner = platform::GetParent(inner);
+        if (Window* around = FromHandle(inner)) {
+            around->last_focus_ = next;
+            around->gives_focus_back_ = true;
+        }
+    }
+    next->SendEvent(EventType::InternalSetFocus, is_return && !is_by_key_);
     TellAssistivePrograms(next, true);
     if (!alive.expired() && next)
-        SendNotify(next, EventType::SetFocus);
+        SendNotify(next, EventType::SetFocus, is_return);
 }
 
-bool Window::MoveFocusByTab(bool forward)
+bool Window::MoveFocusByTab(bool forward, Control* within)
 {
-    if (Control* next = NextTabStop(forward)) {
-        InvalidateFocusRing();
-        focus_by_key_ = true;
-        const nbase::WeakFlag alive = GetWeakFlag();
-        SetFocusControl(next);
-        if (!alive.expired())
-            InvalidateFocusRing();
+    is_by_key_ = true;
+    const ControlRef next = NextTabStop(forward, within);
+    if (next)
+        next->ScrollIntoView();
+    if (next)
+        next->GetWindow()->SetFocusControl(next);
+    return true;
+}
+
+void Window::GoOnByKey()
+{
+    if (!is_by_key_ || focus_)
+        return;
+    last_focus_ = nullptr;
+    MoveFocusByTab(true, root_);
+}
+
+namespace {
+
+struct TabOrder {
+    std::vector<Control*> stops;
+    std::size_t place = 0; // of the first stop that is not in front of the control asked for
+};
+
+// A card of a row's next page is not, and the button that turns the page is a stop itself. What has no place yet is.
+bool CanComeIntoView(const Control* control)
+{
+    UiRect place = control->GetPos();
+    for (const Box* box = control->GetParent(); box && !place.IsEmpty(); box = box->GetParent()) {
+        if (box->IsScrollable())
+            place = box->GetPos();
+        else if (!place.Intersect(box->GetPos()))
+            return false;
     }
     return true;
 }
 
 // Only what answers keys counts: every plain box and label would be a stop otherwise.
-std::vector<Control*> Window::GetTabStops(Control* within)
+void AddTabStops(Control* within, const Control* from, TabOrder& order)
 {
-    std::vector<Control*> stops;
-    const auto collect = [&stops](Control* control) -> Control* {
-        if (control->GetControlFlags() & 1 && (control->IsKeyboardEnabled() || IsEdit(control)))
-            stops.push_back(control);
+    const auto add = [&](Control* control) -> Control* {
+        if (from && control->IsChild(from))
+            order.place = order.stops.size();
+        if (control->GetControlFlags() & 1 && (control->IsKeyboardEnabled() || IsEdit(control)) &&
+            CanComeIntoView(control))
+            order.stops.push_back(control);
+        const HWND inner = control->GetInnerWindow();
+        if (platform::IsWindowVisible(inner) && platform::IsWindowEnabled(inner))
+            AddTabStops(Window::FromHandle(inner)->GetRoot(), from, order);
         return nullptr;
     };
     if (within)
-        within->FindControl(collect, kFindVisible | kFindEnabled | kFindMeFirst);
-    return stops;
+        within->FindControl(add, kFindVisible | kFindEnabled | kFindMeFirst);
+}
+
+} // namespace
+
+std::vector<Control*> Window::GetTabStops(Control* within)
+{
+    TabOrder order;
+    AddTabStops(within, nullptr, order);
+    return order.stops;
+}
+
+// The window that this one belongs to the content of.
+Window* Window::GetHolder() const
+{
+    const auto holds = [this](Control* control) { return control->GetInnerWindow() == hwnd_ ? control : nullptr; };
+    for (HWND outer = platform::GetParent(hwnd_); outer; outer = platform::GetParent(outer)) {
+        Window* window = FromHandle(outer);
+        if (window && window->root_ && window->root_->FindControl(holds, kFindVisible | kFindEnabled | kFindMeFirst))
+            return window;
+    }
+    return nullptr;
 }
 
 // Past the last one comes the first, and the other way round.
-Control* Window::NextTabStop(bool forward) const
+Control* Window::NextTabStop(bool forward, Control* within) const
 {
-    const std::vector<Control*> stops = GetTabStops(root_);
-    if (stops.empty())
+    const Window* outermost = this;
+    while (const Window* holder = outermost->GetHolder())
+        outermost = holder;
+    const Control* from = last_focus_ ? static_cast<Control*>(last_focus_) : root_;
+    TabOrder order;
+    AddTabStops(within ? within : outermost->root_, from, order);
+    const std::size_t count = order.stops.size();
+    if (count == 0)
         return nullptr;
-    const auto focus = std::find(stops.begin(), stops.end(), static_cast<Control*>(focus_));
-    if (focus == stops.end())
-        return forward ? stops.front() : stops.back();
-    const std::size_t count = stops.size();
-    const std::size_t index = static_cast<std::size_t>(focus - stops.begin());
-    return stops[(index + (forward ? 1 : count - 1)) % count];
+    const bool is_on_stop = order.place < count && order.stops[order.place] == from;
+    return order.stops[(order.place + (forward ? is_on_stop : count - 1)) % count];
 }
 
 } // namespace ui

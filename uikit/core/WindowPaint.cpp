@@ -196,6 +196,7 @@ void Window::Draw()
         pieces = {damage.GetBounds()};
 
     const nbase::WeakFlag alive = GetWeakFlag();
+    const CSize round = root_->GetBorderRound() == CSize() ? round_corner_ : root_->GetBorderRound();
     for (UiRect piece : pieces) {
         if (!piece.Intersect(client))
             continue;
@@ -203,6 +204,7 @@ void Window::Draw()
         if (layered_ || !root_->IsHasBkColor())
             render_context_->ClearRect(piece);
         const AutoClip clip(*render_context_, piece);
+        const AutoClip corners(*render_context_, client, round.cx, round.cy, layered_ && round != CSize());
         root_->Paint(*render_context_, piece);
         root_->PaintChild(*render_context_, piece);
         DrawFocusRing(piece);
@@ -213,7 +215,8 @@ void Window::Draw()
 UiRect Window::GetFocusRing() const
 {
     const Control* control = focus_;
-    if (!focus_by_key_ || !control || !control->IsVisible() || dynamic_cast<const RichEdit*>(control))
+    if (!is_by_key_ || !control || !control->IsVisible() || !control->IsKeyboardEnabled() ||
+        dynamic_cast<const RichEdit*>(control))
         return {};
     UiRect ring = control->GetPosWithScrollOffset();
     ring.Inflate(kRingGap + kRingWidth, kRingGap + kRingWidth);

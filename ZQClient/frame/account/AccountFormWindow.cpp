@@ -17,10 +17,8 @@ void CAccountFormWindow::InitForm(ui::Label* tip, std::vector<ui::RichEdit*> edi
 {
     tip_ = tip;
     edits_ = std::move(edits);
-    for (ui::RichEdit* edit : edits_) {
+    for (ui::RichEdit* edit : edits_)
         When(*edit, ui::EventType::TextChange, [this] { ClearComplaint(); });
-        When(*edit, ui::EventType::SetFocus, [this, edit] { last_edit_ = edit; });
-    }
 }
 
 void CAccountFormWindow::BindPasswordEye(ui::RichEdit* edit)
@@ -86,12 +84,4 @@ LRESULT CAccountFormWindow::OnKeyDown(UINT message, WPARAM key, LPARAM lParam, b
         return CDialogWindow::OnKeyDown(message, key, lParam, handled);
     Submit();
     return 0;
-}
-
-// Who fetches a code or a password from another program can paste it at once.
-LRESULT CAccountFormWindow::OnSetFocus(UINT, WPARAM, LPARAM, bool& handled)
-{
-    if (!GetFocusControl() && last_edit_ && last_edit_->IsVisible())
-        last_edit_->SetFocus();
-    return Leave(handled);
 }

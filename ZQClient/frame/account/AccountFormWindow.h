@@ -45,10 +45,8 @@ protected:
     }
 
     LRESULT OnKeyDown(UINT message, WPARAM key, LPARAM lParam, bool& handled) override;
-    LRESULT OnSetFocus(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
 
 private:
     ui::Label* tip_ = nullptr;
     std::vector<ui::RichEdit*> edits_;
-    ui::RichEdit* last_edit_ = nullptr; // that had the focus
 };

@@ -65,8 +65,11 @@ CSearchBar::CSearchBar(ui::Control& frame, ui::RichEdit& edit, ui::Control& butt
 {
     edit.GetUIAProvider()->SetLabelledBy(button); // its hint is a title
     using ui::EventType;
-    When(edit, EventType::SetFocus, ToWeakCallback([this] { OnSearchBoxFocus(true); }));
-    When(edit, EventType::KillFocus, ToWeakCallback([this] { OnSearchBoxFocus(false); }));
+    edit.AttachEvent(EventType::SetFocus, ToWeakCallback([this](ui::EventArgs* event) {
+                         const bool is_chosen = !is_own_doing_ && !event->wParam;
+                         return OnSearchBoxFocus(true, is_chosen), true;
+                     }));
+    When(edit, EventType::KillFocus, ToWeakCallback([this] { OnSearchBoxFocus(false, false); }));
     When(edit, EventType::TextChange, ToWeakCallback([this] { OnSearchTextChange(); }));
     When(edit, EventType::Return, ToWeakCallback([this] { OnSearchSubmit(); }));
     WhenClicked(button, ToWeakCallback([this] { OnSearchSubmit(); }));
@@ -94,13 +97,13 @@ Window* CSearchBar::Make(Window*& window, const wchar_t* name, UINT style)
 
 // ---- The box
 
-void CSearchBar::OnSearchBoxFocus(bool focused)
+void CSearchBar::OnSearchBoxFocus(bool focused, bool is_chosen)
 {
     frame_.SetBkImage(focused ? L"file='public/zqclient/main_banner_serach_box_bg_hot.png' corner='10,10,10,10'"
                               : L"file='public/zqclient/main_banner_serach_box_bg.png' corner='10,10,10,10'");
     if (!focused)
         HideDropDowns();
-    else if (!is_own_doing_)
+    else if (is_chosen)
         ShowSearchHotAndHistoryWindow();
 }
 

@@ -39,7 +39,7 @@ public:
     bool HandleMessage(UINT message, WPARAM wParam);
 
 private:
-    void OnSearchBoxFocus(bool focused);
+    void OnSearchBoxFocus(bool focused, bool is_chosen);
     void OnSearchTextChange();
     void OnSearchSubmit();
     void SetText(const std::wstring& text);

@@ -103,23 +103,16 @@ void CSearchPageWindow::TakeKeyboard()
 {
     if (!is_complete_)
         return;
-    Paint(); // Tab waits for a layout that is due
     SetFocusControl(return_);
     MoveFocusByTab(true);
 }
 
 LRESULT CSearchPageWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (message != WM_KEYDOWN || wParam != VK_TAB || !is_complete_)
-        return WindowImplBase::HandleMessage(message, wParam, lParam);
-    if (GetFocusControl() == return_ && platform::IsKeyDown(VK_SHIFT) && on_keyboard_leaves)
+    if (message == WM_KEYDOWN && wParam == VK_TAB && is_complete_ && GetFocusControl() == return_ &&
+        platform::IsKeyDown(VK_SHIFT) && on_keyboard_leaves)
         return on_keyboard_leaves(), 0;
-    const LRESULT result = WindowImplBase::HandleMessage(message, wParam, lParam);
-    for (ui::ListBox* list : {client_, hot_search_box_})
-        for (ui::Control* part = GetFocusControl(); part && list->IsChild(part); part = part->GetParent())
-            if (dynamic_cast<CCustomBaseBox*>(part))
-                list->EnsureVisible(part->GetPos());
-    return result;
+    return WindowImplBase::HandleMessage(message, wParam, lParam);
 }
 
 // ---- Results

@@ -311,8 +311,7 @@ ui::ListBox* CMainFrameChannel::CreateChannelList()
 {
     auto* list = new ui::ListBox(std::make_unique<ui::VLayout>());
     channel_page_client_->Add(list);
-    list->ApplyAttributeList(L"bkcolor=\"window\" vscrollbar=\"true\" holdend=\"true\" scrollbarpadding=\"2,2,2,2\" "
-                             L"vscrollunit=\"50\"");
+    list->ApplyAttributeList(L"bkcolor=\"window\" vscrollbar=\"true\" holdend=\"true\" vscrollunit=\"50\"");
     list->GetVerticalScrollBar()->SetAutoHideScroll(false);
     list->AttachEvent(ui::EventType::ScrollChange,
                       [this](ui::EventArgs* event) { return OnChannelScrollChange(event); });
@@ -363,6 +362,7 @@ void CMainFrameChannel::ShowChannelList(int page_id, ChannelPage& page)
 {
     for (const auto& [id, other] : channels_)
         other.list->SetVisible(id == page_id);
+    PlaceUnderCaption(*page.list);
     CalculateAlbumItemSize(GetWindowPos().GetWidth(), kPosterRatio);
     ResizeChannelCardRows();
     OnChannelScrollChange(nullptr);
@@ -518,9 +518,9 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     }
     const channel::HomeSectionStruct& first = page.recommendItems.front();
     const bool has_banner = first.homeSectionType == "BANNER" && !first.recommendContentVOList.empty();
-    caption_box_placeholder_->SetVisible(!has_banner);
     if (has_banner)
         AddBanner(list, *item, first);
+    PlaceUnderCaption(list);
 
     int missing = scroll_position + GetWindowPos().GetHeight();
     for (const channel::HomeSectionStruct& section : page.recommendItems) {
@@ -632,6 +632,14 @@ bool CMainFrameChannel::OnChannelScrollChange(ui::EventArgs*)
     ShadeCaption(banner, page->list->GetScrollPos().cy);
     LoadRowsInView(*page->list, height, height - kCaptionHeight);
     return true;
+}
+
+// A banner lies under the caption, but the scroll bar must not: the window would move with it.
+void CMainFrameChannel::PlaceUnderCaption(ui::ListBox& list)
+{
+    const bool has_banner = dynamic_cast<CBannerBox*>(list.GetItemAt(0));
+    caption_box_placeholder_->SetVisible(!has_banner);
+    list.SetScrollBarPadding({2, has_banner ? kCaptionHeight : 2, 2, 2});
 }
 
 // Over the banner's picture the caption has no ground. It is solid before the banner's texts pass below it.

@@ -99,6 +99,7 @@ private:
     void AddRowsBelow();
     void ShowInsteadOfRows(ui::ListBox& list, CEmptyPageBox* box);
     void ShadeCaption(const CBannerBox* banner, int scrolled);
+    void PlaceUnderCaption(ui::ListBox& list);
     bool CalculateAlbumItemSize(int width, double ratio);
     void ResizeChannelCardRows();
     void RotateBanner();

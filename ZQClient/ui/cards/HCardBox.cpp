@@ -3,6 +3,7 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/AlbumBox.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/core/Window.h"
 #include "utility/String.h"
 
@@ -26,6 +27,7 @@ bool CHCardBox::CustomInit()
     When(*more, ui::EventType::MouseEnter, ToWeakCallback([this] { ShowMoreText(true); }));
     When(*more, ui::EventType::MouseLeave, ToWeakCallback([this] { ShowMoreText(is_more_open_); }));
     more->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnMoreClick(); }));
+    more->GetUIAProvider()->SetLabelledBy(*card_title_);
     SetFixedHeight(398);
     return true;
 }

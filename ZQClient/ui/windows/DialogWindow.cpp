@@ -40,6 +40,7 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
     ShowWindow();
     platform::SetFocus(GetHWND());
     OnOpened();
+    GoOnByKey();
     return true;
 }
 

@@ -45,9 +45,10 @@ bool CDropDownWindow::ShowUnder(const ui::Control& button)
     away_ = 0;
     follows_mouse_ = !platform::IsKeyDown(VK_RETURN) && !platform::IsKeyDown(VK_SPACE);
     if (!follows_mouse_) {
+        SetFocusControl(nullptr); // it begins anew
         platform::SetFocus(GetHWND());
         Paint();
-        MoveFocusByTab(true);
+        GoOnByKey();
     }
     platform::SetTimer(GetHWND(), kWatchTimer, kWatchEvery);
     return true;

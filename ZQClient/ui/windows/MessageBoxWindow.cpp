@@ -69,6 +69,7 @@ void CMessageBoxWindow::InitWindow()
     WhenClicked(*ok, [this] { End(0); });
     WhenClicked(*cancel, [this] { End(1); });
     cancel->SetFadeVisible(type_ != OkOnly);
+    ok->SetFocus();
 
     label->SetTextId(text_);
     int height = kHeightWithoutText + FitLabelToText(*label, kTextWidth).cy;

@@ -12,6 +12,7 @@ public:
     // In place of the window before, which stays as it is.
     void AttachWindow(HWND window, ui::UiRect inset = {});
     HWND GetAttachedWindow() const { return attached_.window; }
+    HWND GetInnerWindow() const override { return attached_.window; }
     bool IsAttachedVisible() const;
 
     void Show(); // without activating it
@@ -37,6 +38,7 @@ public:
 
     void AttachCover(HWND window, ui::UiRect inset = {});
     HWND GetCover() const { return cover_.window; }
+    HWND GetInnerWindow() const override { return cover_.window ? cover_.window : GetAttachedWindow(); }
 
     void Show(bool with_cover);
     void Hide(bool with_cover);

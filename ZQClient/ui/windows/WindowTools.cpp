@@ -48,7 +48,7 @@ ui::CSize FitLabelToText(ui::Label& label, int width)
 
 ui::Window* WindowFromHandle(HWND window)
 {
-    return static_cast<ui::Window*>(platform::GetWindowData(window));
+    return ui::Window::FromHandle(window);
 }
 
 bool BelongsTo(HWND window, HWND owner)

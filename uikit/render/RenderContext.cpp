@@ -797,19 +797,32 @@ void RenderContext_Cairo::DrawTextGlow(const UiRect& rect, const std::wstring& t
     const Key key(&font, text, rect.GetWidth(), rect.GetHeight(), radius, format, line_spacing, strength, line_limit,
                   UiResources::IsRightToLeft());
     const Surface& mask = masks.Get(key, [&] {
-        Surface made(
-            cairo_image_surface_create(CAIRO_FORMAT_A8, rect.GetWidth() + 2 * margin, rect.GetHeight() + 2 * margin),
-            cairo_surface_destroy);
-        const CairoPtr cairo(cairo_create(made.get()));
-        const PlacedText placed(text, font, {{margin, margin}, rect.GetSize()}, {format, line_spacing, line_limit});
-        placed.AddPath(cairo.get());
-        cairo_set_tolerance(cairo.get(), 0.5); // nobody sees the curves of a glow, and they take most of its time
-        // Not CAIRO_ANTIALIAS_FAST, with which Cairo 1.16 writes past its buffer when every column differs.
-        cairo_set_line_join(cairo.get(), CAIRO_LINE_JOIN_ROUND);
-        cairo_set_source_rgba(cairo.get(), 0, 0, 0, strength / 255.0);
+        const auto make = [&] {
+            return Surface(cairo_image_surface_create(CAIRO_FORMAT_A8, rect.GetWidth() + 2 * margin,
+                                                      rect.GetHeight() + 2 * margin),
+                           cairo_surface_destroy);
+        };
+        const Surface letters = make();
+        const CairoPtr writer(cairo_create(letters.get()));
+        PlacedText(text, font, {{margin, margin}, rect.GetSize()}, {format, line_spacing, line_limit})
+            .AddPath(writer.get());
+        cairo_fill(writer.get());
+
+        // A ring is the text once in each direction: as good as a stroke around it, which takes much longer.
+        Surface made = make();
+        const CairoPtr painter(cairo_create(made.get()));
+        cairo_set_source_rgba(painter.get(), 0, 0, 0, strength / 255.0);
         for (int width = radius; width > 0; --width) {
-            cairo_set_line_width(cairo.get(), width);
-            cairo_stroke_preserve(cairo.get());
+            const Surface ring = make();
+            const CairoPtr cairo(cairo_create(ring.get()));
+            cairo_set_operator(cairo.get(), CAIRO_OPERATOR_ADD);
+            for (int direction = 0; direction < 8; ++direction) {
+                const double angle = direction * std::numbers::pi / 4;
+                cairo_set_source_surface(cairo.get(), letters.get(), std::cos(angle) * width / 2,
+                                         std::sin(angle) * width / 2);
+                cairo_paint(cairo.get());
+            }
+            cairo_mask_surface(painter.get(), ring.get(), 0, 0);
         }
         return made;
     });

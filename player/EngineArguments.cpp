@@ -64,12 +64,12 @@ std::string EngineLogFile(const std::string& name, bool keep_others)
 std::vector<std::string> EngineArguments(const std::string& log_file, bool hardware_decoding)
 {
     // "--sub-delay" counts tenths of a second: subtitles show 1.5 s after their time. The operator's files may be made
-    // for that.
+    // for that. "--sub-margin" lifts them over the player's controls.
     std::vector<std::string> arguments = {
-        "--cr-average=10000",  "--network-caching=3000", "--no-http-forward-cookies",
-        "--http-reconnect",    "--plugins-cache",        "--clock-synchro=0",
-        "--gain=2.0",          "--sub-delay=15",         "--input-repeat=0",
-        "--ipv4-timeout=5000", "--no-video-title-show",
+        "--cr-average=10000", "--network-caching=3000", "--no-http-forward-cookies",
+        "--http-reconnect",   "--plugins-cache",        "--clock-synchro=0",
+        "--gain=2.0",         "--sub-delay=15",         "--input-repeat=0",
+        "--sub-margin=50",    "--ipv4-timeout=5000",    "--no-video-title-show",
     };
     arguments.push_back(hardware_decoding ? "--avcodec-fast" : "--no-audio");
     // Without a graphics card, OpenGL takes a second to begin and draws slower than X11 itself, which is what is left.

@@ -124,12 +124,10 @@ void CPlayerSimplCvrWndBaseAndInit::SetWindowMode(int display_mode)
 
 void CPlayerSimplCvrWndBaseAndInit::ShowLoading(bool show)
 {
-    if (!is_complete_)
+    if (!is_complete_ || std::exchange(is_loading_, show) == show)
         return;
-    if (show && !loading_->IsOwnVisible())
-        return platform::SetTimer(GetHWND(), kLoadingTimer, kLoadingAfterMs);
     if (show)
-        return;
+        return platform::SetTimer(GetHWND(), kLoadingTimer, kLoadingAfterMs);
     platform::KillTimer(GetHWND(), kLoadingTimer);
     loading_->SetVisible(false);
 }

@@ -71,6 +71,7 @@ private:
     ui::Button* restore_ = nullptr;
     ui::Box* loading_ = nullptr;
 
+    bool is_loading_ = false;
     bool has_main_frame_button_ = false;
     POINT last_mouse_{-1, -1};
     nbase::WeakCallbackFlag click_; // a click on the picture waits: it may be the first of two

@@ -20,31 +20,21 @@ struct PlaySourceInfo {
 struct PlayRecord {
     std::string dramaId;
     std::string episodeId;
-    std::string requestedEpisodeId;
     int episodeIndex = -1;
     int category = 0;
     std::string url;
     std::string uuid; // of the play request
     std::string definition;
-    std::string requestedDefinition;
-    float rate = 1.0f;
-    float requestedRate = 1.0f;
-    std::string payType = "vip";
     bool isOnline = true;
     bool isTracked = true;
     bool isFullScreen = false;
-    bool isAutoPlay = false;
-    bool isContinuousPlay = false; // follows another episode without a click
-    std::string language;
+    bool isContinuousPlay = false;   // follows another episode without a click
     std::uint32_t trialPosition = 0; // ms; 0: no trial
-    std::uint32_t secondTrialPosition = 0;
-    std::wstring title;
     int durationMs = 0;
     std::uint32_t startMs = 0;  // where playing began
     std::uint64_t playedMs = 0; // how long it has played
     PlaySourceInfo source;
 
-    int subtitleMode = 0;
     bool hasAddedSubtitle = false;
     std::vector<channel::SubTitleStruct> subtitles;
     std::vector<std::string> addedSubtitleUrls;

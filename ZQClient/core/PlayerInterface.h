@@ -39,14 +39,14 @@ enum PlayState {
 // What GetPlayInfo tells of the media that plays.
 struct PlayerPlayInfo {
     PlayRecord record;
-    int reserved = 0;
-    std::int16_t reserved16 = 0;
-    std::uint8_t reserved8 = 0;
     std::vector<channel::DefinitionStruct> definitions;
 };
 
-// How the rest of the client drives the player. Found by GetPlayerInterface, null until the media engine is ready: a
-// card that is clicked before does nothing. UI thread; work for an engine goes to its own thread from here.
+// How the rest of the client drives the player. Found by GetPlayerInterface, null until there is one; who starts a film
+// takes NeedPlayer. UI thread; work for an engine goes to its own thread from here.
+//
+// What is asked for holds: a player that can't do it at once, because the film loads or its stream has broken off, does
+// it as soon as it can.
 class CPlayerInterface : public CInterface {
 public:
     // ---- Starting. A rate up to 0.1 and an empty definition keep those of now.
@@ -72,6 +72,7 @@ public:
     virtual bool Start() = 0;
     virtual bool Pause(int reason) = 0; // the reason is the paused PlayState
     virtual int GetPlayState() = 0;
+    virtual bool IsPauseWished() = 0; // the film stands, or will once it has loaded
     virtual bool Stop(int flag) = 0;
     virtual void ClosePlayer() = 0;
     virtual void ClosePlayerEx() = 0;

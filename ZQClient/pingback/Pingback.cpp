@@ -183,13 +183,13 @@ void FillVideoPlayTimes(PingbackVideoPlayEvent& event, const PlayRecord& record,
     event.fullScreen = record.isFullScreen ? "是" : "否";
     event.duration = std::to_string(record.playedMs / 1000);
     event.videoDuration = std::to_string(total);
-    event.lang = record.language;
+    event.lang = CZQClientEnvManager::GetInstance().GetLanguageCode();
     event.playSpeed = FormatSpeed(rate > 0 ? rate : 1);
     event.requestTime = std::to_string(record.requestTime);
     event.responseTime = std::to_string(record.responseTime);
     event.firstFrameTime = std::to_string(record.firstFrameTime);
     event.playEndTime = std::to_string(utility::time::GetCurrentTimestampInMS());
-    event.autoPlay = record.isAutoPlay ? "自动播放" : "";
+    event.autoPlay = record.isContinuousPlay ? "自动播放" : "";
     event.continuousPlay = record.isContinuousPlay ? "连续1集" : "";
     event.startFrame = FormatPosition(record.startMs / 1000);
 }

@@ -30,6 +30,7 @@ public:
     bool Start() override { return {}; }
     bool Pause(int) override { return {}; }
     int GetPlayState() override { return {}; }
+    bool IsPauseWished() override { return {}; }
     bool Stop(int) override { return {}; }
     void ClosePlayer() override {}
     void ClosePlayerEx() override {}

@@ -31,20 +31,6 @@ namespace {
 constexpr double kShareOfMonitor = 0.8333;
 constexpr int kSavesUntilUpload = 30;
 
-bool IsPausedState(int state)
-{
-    return state == PLAY_STATE_PAUSED || state == PLAY_STATE_PAUSED_FOR_POPUP || state == PLAY_STATE_PAUSED_FOR_VIP ||
-           state == PLAY_STATE_PAUSED_FOR_LOGIN || state == PLAY_STATE_PAUSED_FOR_DEFINITION;
-}
-
-// What an engine has done for a play that is over by now.
-bool IsLate(int now, int state)
-{
-    if (state != PLAY_STATE_PLAYING && !IsPausedState(state))
-        return false;
-    return now == PLAY_STATE_INIT || now == PLAY_STATE_REQUESTING || now >= PLAY_STATE_ENDED;
-}
-
 } // namespace
 
 // ---- The window
@@ -223,9 +209,8 @@ LRESULT CPlayerWndBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM
 {
     if (message != UWM_SET_PLAY_STATE)
         return WindowImplBase::HandleMessage(message, wParam, lParam);
-    const int state = static_cast<int>(wParam);
-    if (!IsLate(play_state_, state))
-        SetPlayState(state, static_cast<int>(lParam));
+    if (IsStreaming()) // else the play for which the engine has done it is over
+        SetPlayState(static_cast<int>(wParam), static_cast<int>(lParam));
     return 0;
 }
 
@@ -278,9 +263,19 @@ void CPlayerWndBaseAndInit::SetPlayState(int state, int sub_state)
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_STATE_CHANGED, state);
 }
 
-bool CPlayerWndBaseAndInit::IsPaused() const
+bool CPlayerWndBaseAndInit::IsStreaming() const
 {
-    return IsPausedState(play_state_);
+    switch (play_state_) {
+    case PLAY_STATE_FIRST_POSITION:
+    case PLAY_STATE_PLAYING:
+    case PLAY_STATE_PAUSED:
+    case PLAY_STATE_PAUSED_FOR_POPUP:
+    case PLAY_STATE_PAUSED_FOR_VIP:
+    case PLAY_STATE_PAUSED_FOR_LOGIN:
+        return true;
+    default:
+        return false;
+    }
 }
 
 PlayerPlayInfo CPlayerWndBaseAndInit::GetPlayInfo()
@@ -300,7 +295,7 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     if (duration_ms < 1)
         duration_ms = record.durationMs;
     if (position_ms < 1)
-        position_ms = front_.position_ms;
+        position_ms = std::max(wish_.position_ms, 0);
     if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || duration_ms < 1)
         return;
 
@@ -320,7 +315,7 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     row.totalDuration = duration_ms / 1000;
     row.progress = position_ms / 1000;
     row.definition = record.definition;
-    row.rate = rate < 0.1f ? record.rate : rate;
+    row.rate = rate < 0.1f ? wish_.speed : rate;
     row.timestamp = static_cast<std::uint64_t>(NowInMs());
     row.cornerInfoList = drama_detail_.cornerInfoList;
     row.score = drama_detail_.score;

@@ -32,6 +32,30 @@ enum PlayerDisplayMode {
     DISPLAY_MODE_FULL_SCREEN = 3,
 };
 
+// What the viewer wants to see, and how. The operations of CPlayerInterface write it down and nobody else remembers it;
+// FollowWish brings the engine there: at once, or as soon as it has a stream that can be led.
+struct Wish {
+    // The film. An empty episode id takes the index, and without that the first episode.
+    std::string drama_id; // none for a film that is on no list
+    int category = 0;
+    std::string episode_id;
+    int episode_index = -1; // as lists show it
+    bool is_online = true;  // else the file or address below, which came from elsewhere
+    std::string url;
+    std::wstring title;
+
+    // How it is watched
+    int position_ms = -1;   // where the viewer is, or wants to be; below 0: where he stopped
+    float speed = 0;        // 0: as before
+    std::string definition; // the quality, though he may not have it yet; none: as before
+    int pause = 0;          // the paused PlayState; 0: the film runs
+
+    // The request, for usage events
+    std::string uuid;
+    PlaySourceInfo source;
+    bool is_continuous = false; // follows another episode without a click
+};
+
 // An engine with the window it draws into and what it plays.
 //
 // UI thread, but for the engine, which belongs to thread PLAYER: a task there holds the engine itself and copies of
@@ -45,8 +69,14 @@ struct PlayerSide {
 
     PlayRecord record;
     std::vector<channel::DefinitionStruct> definitions;
-    int position_ms = 0;
     SIZE video_size;
+    int length_ms = 0; // as the engine has it; 0: not known yet
+
+    // How far the engine follows the wish
+    int position_ms = 0;
+    float speed = 1.0f;
+    int pause = 0;
+    std::string definition;
 
     std::vector<player::Subtitle> tracks; // "no subtitle" first, then those that were added, in their order
     int track = -1;                       // the one that shows
@@ -77,6 +107,7 @@ public:
     // ---- CPlayerInterface
     HWND GetHWND() override { return Window::GetHWND(); }
     int GetPlayState() override { return play_state_; }
+    bool IsPauseWished() override { return wish_.pause != 0; }
     PlayerPlayInfo GetPlayInfo() override;
     channel::DramaDetailStruct GetDramaDetail() override { return drama_detail_; }
     int Minimize() override;
@@ -95,7 +126,7 @@ protected:
     virtual void ShowMainFrameButton(bool show) = 0;
 
     virtual void SetPlayState(int state, int sub_state = -1); // and tells the event bus
-    bool IsPaused() const;
+    bool IsStreaming() const;                                 // the engine shows the film, though it may pause
 
     // ---- Watch progress
     // Writes how far the episode was watched. Below 1 (0.1 for the rate) means what the window knows itself. Now and
@@ -140,6 +171,7 @@ protected:
     ui::ButtonBox* retry_ = nullptr;
 
     // ---- What plays
+    Wish wish_;
     PlayerSide front_; // what the viewer sees
     PlayerSide back_;  // gets a stream ready out of sight; has no window at other times
     channel::DramaDetailStruct drama_detail_;

@@ -98,7 +98,7 @@ HWND CPlayerWndChildWnd::GetSidebarHWND()
 
 bool CPlayerWndChildWnd::IsChildWindowHandle(HWND window) const
 {
-    return window && Cover() && window == cover_window_;
+    return Cover() && window == cover_window_;
 }
 
 // ---- Showing and hiding
@@ -118,7 +118,7 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     if (display_mode_ == DISPLAY_MODE_NORMAL)
         ShowSidebarArea(true);
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetSidebarShown(is_sidebar_hidden_);
+        cover->SetSidebarHidden(is_sidebar_hidden_);
     ShowCoverWindow(show_cover);
 }
 
@@ -252,7 +252,7 @@ void CPlayerWndChildWnd::ShowSidebar(bool show)
     ShowSidebarArea(show);
     SetDisplayMode(show ? DISPLAY_MODE_NORMAL : DISPLAY_MODE_NO_SIDEBAR);
     if (cover)
-        cover->SetSidebarShown(is_sidebar_hidden_);
+        cover->SetSidebarHidden(is_sidebar_hidden_);
 }
 
 bool CPlayerWndChildWnd::IsSidebarHidden()
@@ -410,10 +410,7 @@ bool CPlayerWndChildWnd::OnKeyUp(int key)
         return true;
     if (key != VK_SPACE)
         return false;
-    if (play_state_ == PLAY_STATE_PLAYING)
-        Pause(PLAY_STATE_PAUSED);
-    else if (play_state_ != PLAY_STATE_PAUSED_FOR_VIP && play_state_ != PLAY_STATE_PAUSED_FOR_LOGIN)
-        Start();
+    CPlayerCtrlBox::TogglePlay();
     return true;
 }
 

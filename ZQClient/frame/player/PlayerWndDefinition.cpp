@@ -20,11 +20,15 @@ constexpr int kNearEndMs = 5000;
 
 void CPlayerWndPlaying::ChangeDefinition()
 {
+    InternalStopBack();
+    if (IsLoading())
+        return PlayAgain(PLAY_STATE_REQUESTING);
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
-    if (!episode || play_state_ != PLAY_STATE_PLAYING)
-        return ChangeDefinitionWithGap();
-    AskForAddress(ChooseDefinition(*episode),
-                  back_work_.ToWeakCallback([this](const std::string& answer) { OnBackAddress(answer); }));
+    const std::string definition = episode ? ChooseDefinition(*episode) : front_.record.definition;
+    if (definition == front_.record.definition)
+        return;
+    back_.record.definition = definition;
+    AskForAddress(definition, back_work_.ToWeakCallback([this](const std::string& answer) { OnBackAddress(answer); }));
     RunLater(
         kPatience, [this] { ChangeDefinitionWithGap(); }, &back_work_);
 }
@@ -32,21 +36,21 @@ void CPlayerWndPlaying::ChangeDefinition()
 void CPlayerWndPlaying::ChangeDefinitionWithGap()
 {
     InternalStopBack();
-    PausePlayerKernel(PLAY_STATE_PAUSED_FOR_DEFINITION);
-    PlayAgainAt(front_.position_ms, PLAY_STATE_PAUSED_FOR_DEFINITION);
+    PausePlayerKernel(0);
+    PlayAgain(PLAY_STATE_PAUSED_FOR_DEFINITION);
 }
 
 void CPlayerWndPlaying::OnBackAddress(const std::string& answer)
 {
     const channel::PlayInfoStruct info = channel::drama_parser::ParsePlay(answer);
-    const float rate = front_.record.rate;
-    const int start = PositionNow() + static_cast<int>(kLeadMs * rate);
+    const int lead = wish_.pause == 0 ? static_cast<int>(kLeadMs * wish_.speed) : 0;
+    const int start = PositionNow() + lead;
     if (info.mediaUrl.empty() || start > front_.record.durationMs - kNearEndMs)
         return ChangeDefinitionWithGap();
-    DoInternalBackPlay({.url = info.mediaUrl, .start_ms = start, .rate = rate});
+    const std::string definition = info.currentDefinition.empty() ? back_.record.definition : info.currentDefinition;
+    DoInternalBackPlay({.url = info.mediaUrl, .start_ms = start, .rate = wish_.speed});
     back_.record.url = info.mediaUrl;
-    back_.record.definition =
-        info.currentDefinition.empty() ? front_.record.requestedDefinition : info.currentDefinition;
+    back_.record.definition = definition;
     RunLater(
         kPatience, [this] { ChangeDefinitionWithGap(); }, &back_work_);
 }
@@ -58,15 +62,15 @@ void CPlayerWndPlaying::OnBackReady(int position_ms)
     back_.position_ms = std::max(position_ms, 1);
     PauseBackPlayerKernel();
     // Anything else than a short wait means that the viewer has gone elsewhere in the film.
-    const int wait = static_cast<int>(static_cast<float>(position_ms - PositionNow()) / front_.record.rate);
+    const int wait = static_cast<int>(static_cast<float>(position_ms - PositionNow()) / wish_.speed);
     RunLater(
-        std::chrono::milliseconds(wait > 0 && wait < 2 * kLeadMs ? wait : 0), [this] { ShowBackStream(); },
-        &back_work_);
+        std::chrono::milliseconds(wish_.pause == 0 && wait > 0 && wait < 2 * kLeadMs ? wait : 0),
+        [this] { ShowBackStream(); }, &back_work_);
 }
 
 void CPlayerWndPlaying::ShowBackStream()
 {
-    if (play_state_ != PLAY_STATE_PLAYING && !IsPaused())
+    if (!IsStreaming())
         return; // whatever happens there ends the second stream too
     const int now = PositionNow();
     const bool fits = std::abs(now - back_.position_ms) < kUnseenMs;
@@ -78,9 +82,11 @@ void CPlayerWndPlaying::ShowBackStream()
     record.addedSubtitleUrls.clear();
     back_.record = std::move(record);
     back_.definitions = front_.definitions;
-    back_.position_ms = now;
-    SwapEngines({.start_ms = fits ? -1 : now, .rate = front_.record.rate, .volume = preferred_volume_},
-                play_state_ == PLAY_STATE_PLAYING);
+    back_.definition = wish_.definition;
+    back_.position_ms = wish_.position_ms = now;
+    back_.speed = wish_.speed;
+    back_.pause = wish_.pause;
+    SwapEngines({.start_ms = fits ? -1 : now, .rate = wish_.speed, .volume = preferred_volume_}, wish_.pause == 0);
     AskVideoSize();
     LoadSubtitles();
     SetPlayState(play_state_, play_sub_state_); // those who show the quality look again
@@ -89,7 +95,7 @@ void CPlayerWndPlaying::ShowBackStream()
 int CPlayerWndPlaying::PositionNow() const
 {
     if (play_state_ != PLAY_STATE_PLAYING)
-        return front_.position_ms;
+        return wish_.position_ms;
     const auto since = static_cast<float>(utility::time::GetTickCountInMS() - last_time_ms_);
-    return front_.position_ms + static_cast<int>(since * front_.record.rate);
+    return wish_.position_ms + static_cast<int>(since * wish_.speed);
 }

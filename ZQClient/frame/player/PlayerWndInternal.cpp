@@ -57,7 +57,7 @@ bool CPlayerWndInternal::InitWnd_InitControl()
 
 bool CPlayerWndInternal::InitWnd_InitListener()
 {
-    WhenAnnounced(*this, EVENT_ID_CLIENT_RESTARTING, [this] { SavePreferences(); });
+    WhenAnnounced(*this, EVENT_ID_CLIENT_RESTARTING, [this] { KeepVolume(); });
     return CPlayerWndBaseAndInit::InitWnd_InitListener();
 }
 
@@ -84,8 +84,6 @@ void CPlayerWndInternal::InitPlayerKernel()
 {
     CZQClientEnvManager& env = CZQClientEnvManager::GetInstance();
     const env::PlayerSettings settings = env.GetSettings().player;
-    preferred_definition_ = settings.quality;
-    preferred_speed_ = settings.play_speed < 0.5 || settings.play_speed > 2 ? 1.0f : float(settings.play_speed);
     preferred_volume_ = settings.volume < 0 || settings.volume > 100 ? 100 : settings.volume;
 
     InitEngine(front_, "player.");
@@ -101,15 +99,6 @@ void CPlayerWndInternal::InitEngine(PlayerSide& side, const std::string& log_nam
         LOG(INFO) << "CPlayerWndInternal::InitEngine init player kernel elapsed " << (NowInMs() - start) / 1000.0
                   << "seconds.";
     });
-}
-
-void CPlayerWndInternal::SavePreferences()
-{
-    env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
-    settings.player.volume = preferred_volume_;
-    settings.player.quality = preferred_definition_;
-    settings.player.play_speed = preferred_speed_;
-    CZQClientEnvManager::GetInstance().SaveSettings(settings);
 }
 
 // ---- The engine
@@ -172,7 +161,7 @@ void CPlayerWndInternal::StartPlayerKernel()
 void CPlayerWndInternal::PausePlayerKernel(int paused_state)
 {
     AskEngine(front_, [window = GetHWND(), paused_state](player::VLCPlayer& engine) {
-        if (engine.Pause())
+        if (engine.Pause() && paused_state != 0)
             platform::SendMessage(window, UWM_SET_PLAY_STATE, static_cast<WPARAM>(paused_state), -1);
     });
 }
@@ -272,6 +261,7 @@ void CPlayerWndInternal::PauseBackPlayerKernel()
 void CPlayerWndInternal::InternalStopBack()
 {
     back_work_.Cancel();
+    back_.record = {};
     if (back_.anchor_window)
         StopSide(back_, RetireAnchor(back_));
 }
@@ -390,7 +380,7 @@ int CPlayerWndInternal::SetSubtitleOn(bool on)
 bool CPlayerWndInternal::StopAndQuit()
 {
     Stop(1);
-    SavePreferences();
+    KeepVolume();
     return true;
 }
 
@@ -403,7 +393,7 @@ void CPlayerWndInternal::OnCloseWnd()
 void CPlayerWndInternal::DoClosePlayer(bool)
 {
     Stop(0);
-    SavePreferences();
+    KeepVolume();
     if (platform::GetWindowExtendedStyle(GetHWND()) & WS_EX_TOPMOST) {
         platform::SetWindowPos(GetHWND(), HWND_NOTOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
         ShowMainFrameButton(true);
@@ -416,17 +406,16 @@ void CPlayerWndInternal::DoClosePlayer(bool)
 
 void CPlayerWndInternal::ResetPlayData()
 {
+    wish_ = {};
     drama_detail_ = {};
     front_.record = {};
     front_.definitions.clear();
     SetMediaTitle({});
 }
 
-// For a new request; what the viewer wished for stays.
 void CPlayerWndInternal::ResetPlayRecord()
 {
-    const PlayRecord old = std::exchange(front_.record, {});
-    front_.record.subtitleMode = old.subtitleMode == 2 ? 2 : 0;
+    front_.record = {};
 }
 
 void CPlayerWndInternal::SetMediaTitle(const std::wstring& title)

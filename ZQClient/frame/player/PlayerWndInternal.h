@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
 
 // The engine, and the native window that it draws into. Whatever asks something of it returns at once and is
@@ -30,7 +31,7 @@ protected:
 
     virtual void DoClosePlayer(bool by_viewer);
     virtual void ResetPlayData();   // forgets what plays
-    virtual void ResetPlayRecord(); // for a new request; the wishes of the viewer stay
+    virtual void ResetPlayRecord(); // for a new request
     virtual bool IsChildWindowHandle(HWND window) const = 0;
     virtual void SetMediaTitle(const std::wstring& title); // "" shows none
 
@@ -43,7 +44,7 @@ protected:
     };
     void DoInternalPlay(const EnginePlay& play);
     void StartPlayerKernel();                 // becomes PLAY_STATE_PLAYING when it does
-    void PausePlayerKernel(int paused_state); // becomes that state when it does
+    void PausePlayerKernel(int paused_state); // becomes that state when it does; 0: stays what it is
     void SetPlayerKernelTime(int ms);
     void SetPlayerKernelVolume(int volume);
     void SetPlayerKernelRate(float rate);
@@ -97,9 +98,15 @@ protected:
     void SendVideoPlay(bool at_end); // once for each play that showed a picture
     bool has_unreported_play_ = false;
 
-    // The viewer's wishes for every media
-    std::string preferred_definition_;
-    float preferred_speed_ = 1.0f;
+    // What the viewer chose once counts for each film that begins later.
+    template <class Value>
+    static void KeepForOtherFilms(Value env::PlayerSettings::*setting, const std::type_identity_t<Value>& value)
+    {
+        env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
+        settings.player.*setting = value;
+        CZQClientEnvManager::GetInstance().SaveSettings(settings);
+    }
+
     int preferred_volume_ = 100;
     bool is_muted_ = false;
     bool is_subtitle_on_ = true;
@@ -114,9 +121,9 @@ private:
     void InitEngine(PlayerSide& side, const std::string& log_name);
     bool CreateAnchor(PlayerSide& side);
     void ShowFrontAnchor();
+    void KeepVolume() { KeepForOtherFilms(&env::PlayerSettings::volume, preferred_volume_); }
     HWND RetireAnchor(PlayerSide& side); // the window, which goes when the engine has stopped
     void StopSide(const PlayerSide& side, HWND old_window);
-    void SavePreferences();
     // Runs on thread PLAYER, unless the engine plays something else by then.
     using EngineTask = std::function<void(player::VLCPlayer& engine)>;
     void AskEngine(const PlayerSide& side, EngineTask task);

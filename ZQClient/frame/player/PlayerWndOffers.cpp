@@ -66,6 +66,7 @@ void CPlayerWndChildWnd::CoverWithTrialEnd(TrialEnd kind)
         window->ShowLoginEntry(!IsViewerSignedIn());
         RequestPlayEndDiscount();
     }
+    window->ShowReplay(!front_.record.url.empty());
     ClearFavorableVipGoods();
     StowCover(true);
     player_client2_->AttachCover(window->GetHWND());
@@ -217,7 +218,7 @@ bool CPlayerWndChildWnd::BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& pa
 void CPlayerWndChildWnd::AfterPopVipPayWnd()
 {
     is_pay_window_open_ = false;
-    if (play_state_ == PLAY_STATE_PAUSED_FOR_POPUP || play_state_ == PLAY_STATE_PAUSED_FOR_VIP)
+    if (wish_.pause == PLAY_STATE_PAUSED_FOR_POPUP || wish_.pause == PLAY_STATE_PAUSED_FOR_VIP)
         Start();
     OnLoginStateChanged(IsViewerSignedIn());
 }

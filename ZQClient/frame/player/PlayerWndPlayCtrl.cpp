@@ -10,6 +10,7 @@
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "utility/FileSystem.h"
+#include "utility/Time.h"
 
 namespace {
 
@@ -17,9 +18,40 @@ enum SubtitleMode { SUBTITLE_SHOWN = 0, SUBTITLE_OFF = 2 };
 
 } // namespace
 
-bool CPlayerWndPlayCtrl::IsStreaming() const
+bool CPlayerWndPlayCtrl::IsLoading() const
 {
-    return play_state_ == PLAY_STATE_FIRST_POSITION || play_state_ == PLAY_STATE_PLAYING || IsPaused();
+    switch (play_state_) {
+    case PLAY_STATE_INIT:
+    case PLAY_STATE_STARTING:
+    case PLAY_STATE_REQUESTING:
+    case PLAY_STATE_REPLAY_AFTER_LAG:
+    case PLAY_STATE_ERROR_RETRY:
+    case PLAY_STATE_PAUSED_FOR_DEFINITION:
+        return true;
+    default:
+        return false;
+    }
+}
+
+void CPlayerWndPlayCtrl::FollowWish()
+{
+    if (!IsLoading() && !IsStreaming())
+        return;
+    if (std::exchange(front_.definition, wish_.definition) != wish_.definition)
+        ChangeDefinition();
+    if (play_state_ != PLAY_STATE_STARTING && !IsStreaming())
+        return; // the next stream begins like that
+    if (std::exchange(front_.speed, wish_.speed) != wish_.speed)
+        SetPlayerKernelRate(wish_.speed);
+    if (std::exchange(front_.position_ms, wish_.position_ms) != wish_.position_ms)
+        SetPlayerKernelTime(wish_.position_ms);
+    // An engine that has shown nothing yet does not pause.
+    if (!IsStreaming() || std::exchange(front_.pause, wish_.pause) == wish_.pause)
+        return;
+    if (wish_.pause == 0)
+        StartPlayerKernel();
+    else
+        PausePlayerKernel(wish_.pause);
 }
 
 // ---- Start, pause, stop
@@ -29,18 +61,26 @@ bool CPlayerWndPlayCtrl::Start()
     if (play_state_ == PLAY_STATE_ENDED || play_state_ == PLAY_STATE_NO_NEXT_EPISODE)
         return RePlay();
     const int limit = GetTryWatchLimit();
-    if (!IsPaused() || (limit > 0 && front_.position_ms >= limit))
+    if (wish_.pause == 0 || (!IsLoading() && !IsStreaming()) || (limit > 0 && wish_.position_ms >= limit))
         return false;
     HideTryWatchEndWindows();
-    StartPlayerKernel();
+    wish_.pause = 0;
+    FollowWish();
+    if (IsLoading())
+        SetPlayState(play_state_); // those who show whether it pauses look again
     return true;
 }
 
 bool CPlayerWndPlayCtrl::Pause(int reason)
 {
-    if (play_state_ != PLAY_STATE_PLAYING && play_state_ != PLAY_STATE_FIRST_POSITION)
+    if (wish_.pause != 0 || (!IsLoading() && !IsStreaming()))
         return false;
-    PausePlayerKernel(reason);
+    wish_.pause = reason;
+    FollowWish();
+    if (IsLoading()) {
+        SetPlayState(play_state_);
+        return true;
+    }
     SaveHistory(true);
     SendVideoPlayProcess(STAGE_PAUSED);
     return true;
@@ -62,11 +102,10 @@ bool CPlayerWndPlayCtrl::Stop(int flag)
 
 // ---- Position
 
-void CPlayerWndPlayCtrl::SetPosition(int position_ms)
+void CPlayerWndPlayCtrl::ShowPosition()
 {
-    front_.position_ms = position_ms;
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetPosition(position_ms, front_.record.durationMs);
+        cover->SetPosition(GetTime(), front_.record.durationMs);
 }
 
 void CPlayerWndPlayCtrl::SeekToRatio(float ratio)
@@ -76,22 +115,24 @@ void CPlayerWndPlayCtrl::SeekToRatio(float ratio)
 
 void CPlayerWndPlayCtrl::SeekBy(int seconds)
 {
-    SeekTo(front_.position_ms + seconds * 1000);
+    SeekTo(wish_.position_ms + seconds * 1000);
 }
 
 void CPlayerWndPlayCtrl::SeekTo(int ms)
 {
-    const int limit = GetTryWatchLimit();
-    const int position = std::clamp(ms, 0, limit > 0 ? limit : std::max(front_.record.durationMs, 0));
     const bool has_ended = play_state_ == PLAY_STATE_ENDED || play_state_ == PLAY_STATE_NO_NEXT_EPISODE;
-    if (!IsStreaming() && !has_ended)
+    if (wish_.position_ms < 0 || (!IsLoading() && !IsStreaming() && !has_ended))
         return;
-    SetPosition(position);
-    CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_SEEKED, position / 1000);
+    const int limit = GetTryWatchLimit();
+    const int length = front_.record.durationMs;
+    wish_.position_ms = std::clamp(ms, 0, limit > 0 ? limit : length > 0 ? length : std::max(ms, 0));
+    sought_at_ms_ = utility::time::GetTickCountInMS();
+    ShowPosition();
+    CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_SEEKED, wish_.position_ms / 1000);
     if (has_ended)
-        PlayAgainAt(position, PLAY_STATE_REQUESTING);
+        PlayAgain(PLAY_STATE_REQUESTING);
     else
-        SetPlayerKernelTime(position);
+        FollowWish();
 }
 
 int CPlayerWndPlayCtrl::GetTryWatchLimit()
@@ -127,9 +168,9 @@ void CPlayerWndPlayCtrl::SetVolume(int volume)
 void CPlayerWndPlayCtrl::SetSpeed(float speed, int flag)
 {
     if (flag == 0)
-        preferred_speed_ = speed;
-    front_.record.rate = speed;
-    SetPlayerKernelRate(speed);
+        KeepForOtherFilms(&env::PlayerSettings::play_speed, speed);
+    wish_.speed = speed;
+    FollowWish();
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAY_SPEED_CHANGED, flag << 16 | std::lround(speed * 100));
 }
 
@@ -137,15 +178,14 @@ void CPlayerWndPlayCtrl::SetSpeed(float speed, int flag)
 
 bool CPlayerWndPlayCtrl::ChangeResolution(const std::string& definition, int, int)
 {
-    if (!IsStreaming() || definition == front_.record.requestedDefinition ||
-        std::ranges::find(front_.definitions, definition, &channel::DefinitionStruct::code) == front_.definitions.end())
+    if (std::ranges::find(front_.definitions, definition, &channel::DefinitionStruct::code) == front_.definitions.end())
         return false;
-    preferred_definition_ = definition;
-    front_.record.requestedDefinition = definition;
-    InternalStopBack();
-    if (definition != front_.record.definition)
-        ChangeDefinition();
-    return true;
+    const std::string coming = back_.record.definition.empty() ? front_.record.definition : back_.record.definition;
+    KeepForOtherFilms(&env::PlayerSettings::quality, definition);
+    wish_.definition = definition;
+    front_.definition = coming; // whatever was wished before
+    FollowWish();
+    return definition != coming;
 }
 
 // ---- Subtitles
@@ -159,26 +199,31 @@ void CPlayerWndPlayCtrl::LoadSubtitles()
     if (chosen != subtitles.end())
         std::rotate(subtitles.begin(), chosen, chosen + 1);
 
-    for (std::size_t i = 0; i < subtitles.size(); ++i) {
-        const channel::SubTitleStruct& subtitle = subtitles[i];
-        const std::wstring path = SubtitleFile(subtitle);
-        const auto add = [this, subtitle, select = i == 0 && !off, uuid = front_.record.uuid] {
-            if (front_.record.uuid == uuid)
-                AddSubtitleOnPLAYER(subtitle, select);
-        };
-        if (utility::fs::FileSystem::path_file_exists(path)) {
-            add();
-            continue;
-        }
-        CDataCenter::GetInstance().DownloadSubtitle(
-            subtitle.subtitlingUrl, subtitle.languageAbbr, path,
-            ToWeakCallback([this, add](bool ok, std::int64_t, const std::string& language, const std::wstring&) {
-                if (ok)
-                    add();
-                else
-                    SendPlayErrors("字幕下载失败", "no subtitles in " + language);
-            }));
-    }
+    LoadNextSubtitle(std::move(subtitles), !off);
+}
+
+// One after another, so that the first that can be had shows.
+void CPlayerWndPlayCtrl::LoadNextSubtitle(std::vector<channel::SubTitleStruct> left, bool select)
+{
+    if (left.empty())
+        return;
+    const channel::SubTitleStruct subtitle = left.front();
+    left.erase(left.begin());
+    const std::wstring path = SubtitleFile(subtitle);
+    const auto loaded = [this, subtitle, left = std::move(left), select, uuid = front_.record.uuid](bool ok) {
+        if (front_.record.uuid != uuid)
+            return;
+        if (ok)
+            AddSubtitleOnPLAYER(subtitle, select);
+        else
+            SendPlayErrors("字幕下载失败", "no subtitles in " + subtitle.languageAbbr);
+        LoadNextSubtitle(left, select && !ok);
+    };
+    if (utility::fs::FileSystem::path_file_exists(path))
+        return loaded(true);
+    CDataCenter::GetInstance().DownloadSubtitle(
+        subtitle.subtitlingUrl, subtitle.languageAbbr, path,
+        ToWeakCallback([loaded](bool ok, std::int64_t, const std::string&, const std::wstring&) { loaded(ok); }));
 }
 
 void CPlayerWndPlayCtrl::SelectSubtitle(const channel::SubTitleStruct& subtitle)

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <algorithm>
+#include <cstdint>
+
 #include "ZQClient/frame/player/PlayerWndChildWnd.h"
 
-// What the viewer does to an episode that plays.
+// What the viewer does to a film, whatever state it is in.
 class CPlayerWndPlayCtrl : public CPlayerWndChildWnd {
 public:
     // ---- CPlayerInterface
@@ -10,14 +13,14 @@ public:
     bool Pause(int reason) override;
     bool Stop(int flag) override;
     void SeekToRatio(float ratio) override;
-    int GetTime() override { return front_.position_ms; }
+    int GetTime() override { return std::max(wish_.position_ms, 0); }
     void SeekTo(int ms) override;
     void SeekBy(int seconds) override;
     int IsMute() override { return is_muted_; }
     void SetMute(bool mute) override;
     bool ChangeVolumeBy(int delta) override;
     void SetVolume(int volume) override;
-    float GetRate() override { return front_.record.rate; }
+    float GetRate() override { return wish_.speed; }
     void SetSpeed(float speed, int flag) override;
     bool ChangeResolution(const std::string& definition, int reserved, int seamless) override;
     std::string GetCurrentDefinition() override { return front_.record.definition; }
@@ -30,12 +33,20 @@ public:
     int GetSubtitleMode() override;
 
 protected:
-    // Asks for the address of the episode again and goes on at the position, when the engine can no longer do so.
-    virtual void PlayAgainAt(int position_ms, int state) = 0;
-    virtual void ChangeDefinition() = 0; // to the one that the record asks for
+    // Asks for the address of the episode again and goes on as is wished, when the engine can no longer do so.
+    virtual void PlayAgain(int state) = 0;
+    virtual void ChangeDefinition() = 0; // to the one that is wished
 
-    bool IsStreaming() const; // the engine has something to show, though it may pause
-    void SetPosition(int position_ms);
+    // Brings the engine to the wish, as far as it can be led just now. What it can't do yet waits: a new stream begins
+    // as is wished, and whoever sees that it shows something calls this again.
+    void FollowWish();
+    bool IsLoading() const; // the film is on its way, for the first time or again
+    void ShowPosition();
     // Of the episode that has begun: the viewer's choice first, then the others.
     void LoadSubtitles();
+
+    std::uint64_t sought_at_ms_ = 0; // of utility::time::GetTickCountInMS
+
+private:
+    void LoadNextSubtitle(std::vector<channel::SubTitleStruct> left, bool select);
 };

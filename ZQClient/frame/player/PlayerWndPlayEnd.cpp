@@ -2,6 +2,7 @@
 
 void CPlayerWndPlayEnd::OnEpisodeEnded()
 {
+    InternalStopBack(); // another quality would begin it again
     SaveHistory(true, false, 0, front_.record.durationMs);
     SetPlayState(PLAY_STATE_ENDED);
     SendVideoPlay(true);
@@ -19,13 +20,11 @@ bool CPlayerWndPlayEnd::PlayNextEpisode(bool is_continuous)
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
     if (!episode || episode == &drama_detail_.episodeVo.back())
         return false;
-    PlayWish({.drama_id = front_.record.dramaId,
-              .category = front_.record.category,
+    PlayWish({.drama_id = wish_.drama_id,
+              .category = wish_.category,
               .episode_id = episode[1].id,
-              .source = front_.record.source,
-              .start_ms = 0,
-              .rate = front_.record.rate,
-              .definition = front_.record.definition,
+              .position_ms = 0,
+              .source = wish_.source,
               .is_continuous = is_continuous});
     return true;
 }
@@ -36,14 +35,15 @@ bool CPlayerWndPlayEnd::RePlay()
         return false;
     SendVideoPlay(false);
     HideTryWatchEndWindows();
-    SetPosition(0);
-    PlayAgainAt(0, PLAY_STATE_REQUESTING);
+    wish_.position_ms = wish_.pause = 0;
+    ShowPosition();
+    PlayAgain(PLAY_STATE_REQUESTING);
     return true;
 }
 
 bool CPlayerWndPlayEnd::RestartEpisode()
 {
-    tries_ = 0;
+    tries_ = wish_.pause = 0;
     ShowInvalidPanel(false);
     HideTryWatchEndWindows();
     SetPlayState(PLAY_STATE_REQUESTING);

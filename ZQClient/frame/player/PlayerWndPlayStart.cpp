@@ -6,6 +6,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
@@ -22,6 +23,9 @@ namespace {
 constexpr const char* kLowestDefinition = "QUIBO_LD";
 constexpr int kNearEndMs = 10000; // who stopped there wants to see it from the start
 constexpr int kBusinessWithMarks = 9;
+constexpr int kNoCategory = -2; // of what is on no list
+constexpr float kLeastSpeed = 0.5f;
+constexpr float kMostSpeed = 2.0f;
 
 } // namespace
 
@@ -38,15 +42,14 @@ bool CPlayerWndPlayStart::PlayEpisodeOfDrama(const std::string& drama_id, int ca
                                              const std::string& uuid, const PlaySourceInfo& source, int start_ms,
                                              float rate, const std::string& definition)
 {
-    PlayWish({drama_id, category, {}, episode_index, uuid, source, start_ms, rate, definition});
-    return true;
-}
-
-bool CPlayerWndPlayStart::PlayFromHistory(const std::string& drama_id, int category, const std::string& episode_id,
-                                          const std::string& uuid, const PlaySourceInfo& source, int start_ms,
-                                          float rate, const std::string& definition)
-{
-    PlayWish({drama_id, category, episode_id, -1, uuid, source, start_ms, rate, definition});
+    PlayWish({.drama_id = drama_id,
+              .category = category,
+              .episode_index = episode_index,
+              .position_ms = start_ms,
+              .speed = rate,
+              .definition = definition,
+              .uuid = uuid,
+              .source = source});
     return true;
 }
 
@@ -54,29 +57,94 @@ bool CPlayerWndPlayStart::PlayEpisode(const std::string& drama_id, int category,
                                       const std::string& uuid, const PlaySourceInfo& source, int start_ms, float rate,
                                       const std::string& definition)
 {
-    PlayWish({drama_id, category, episode_id, -1, uuid, source, start_ms, rate, definition});
+    PlayWish({.drama_id = drama_id,
+              .category = category,
+              .episode_id = episode_id,
+              .position_ms = start_ms,
+              .speed = rate,
+              .definition = definition,
+              .uuid = uuid,
+              .source = source});
     return true;
 }
 
-void CPlayerWndPlayStart::PlayWish(const Wish& wish)
+bool CPlayerWndPlayStart::PlayFromHistory(const std::string& drama_id, int category, const std::string& episode_id,
+                                          const std::string& uuid, const PlaySourceInfo& source, int start_ms,
+                                          float rate, const std::string& definition)
 {
-    Wish next = wish;
-    if (next.rate <= 0.1f)
-        next.rate = preferred_speed_;
-    if (next.definition.empty())
-        next.definition = preferred_definition_;
-    if (next.uuid.empty())
-        next.uuid = utility::uuid::GenerateGUID();
+    return PlayEpisode(drama_id, category, episode_id, uuid, source, start_ms, rate, definition);
+}
 
-    const bool same_album = !drama_detail_.episodeVo.empty() && front_.record.dramaId == next.drama_id;
-    Prepare(next);
-    if (!same_album)
-        ForgetAlbum(utility::string::s2ws(next.source.title));
+bool CPlayerWndPlayStart::PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source)
+{
+    PlayWish({.category = kNoCategory, .is_online = false, .url = url, .title = title, .source = source});
+    return true;
+}
+
+// A downloaded episode has its place in the history like any other.
+void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, const std::wstring& title)
+{
+    Wish wish{.category = kNoCategory, .is_online = false};
+    wish.title = title.empty() ? path.substr(path.find_last_of(L'/') + 1) : title;
+    if (utility::fs::FileSystem::path_file_exists(path))
+        wish.url = FileAddress(path);
+    std::vector<channel::DownloadTask> downloads;
+    CLocalData::GetInstance().LoadDownloadTasksOfFile(utility::string::ws2s(path), downloads);
+    if (downloads.empty())
+        return PlayWish(wish);
+
+    const channel::DownloadTask& download = downloads.front();
+    channel::DramaDetailStruct detail;
+    detail.id = wish.drama_id = download.seasonId;
+    detail.category = wish.category = channel::GetCategory(download);
+    detail.name = download.title;
+    detail.coverHorizontalUrl = download.cover;
+    channel::EpisodeStruct& episode = detail.episodeVo.emplace_back();
+    episode.id = wish.episode_id = download.episodeId;
+    episode.seriesNo = download.sort;
+    wish.definition = download.quality;
+
+    const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(download.episodeId);
+    if (row && StartOf(*row) / 1000 + kNearEndMs / 1000 >= row->totalDuration)
+        wish.position_ms = 0;
+    PlayWish(wish, detail);
+}
+
+void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& known)
+{
+    const bool is_loaded =
+        wish.is_online && wish_.is_online && wish.drama_id == wish_.drama_id && !drama_detail_.episodeVo.empty();
+    CompleteWish(wish, is_loaded);
+    Prepare(wish);
+    if (!is_loaded) {
+        ForgetAlbum(wish.title);
+        drama_detail_ = known;
+    }
     SendVideoPlayProcess(STAGE_REQUESTED);
-    if (same_album)
+    if (!wish.is_online)
+        StartFile();
+    else if (is_loaded)
         StartEpisode();
     else
         RequestDetail();
+}
+
+// Within an album all stays as it is; another film begins as the viewer chose last.
+void CPlayerWndPlayStart::CompleteWish(Wish& wish, bool is_same_album) const
+{
+    const env::PlayerSettings chosen = CZQClientEnvManager::GetInstance().GetSettings().player;
+    if (wish.speed <= 0.1f)
+        wish.speed = is_same_album ? wish_.speed : static_cast<float>(chosen.play_speed);
+    if (wish.speed < kLeastSpeed || wish.speed > kMostSpeed)
+        wish.speed = 1;
+    if (wish.definition.empty())
+        wish.definition = is_same_album ? wish_.definition : chosen.quality;
+    if (wish.uuid.empty())
+        wish.uuid = utility::uuid::GenerateGUID();
+    if (wish.title.empty())
+        wish.title = utility::string::s2ws(wish.source.title);
+    if (is_pay_window_open_)
+        wish.pause = PLAY_STATE_PAUSED_FOR_POPUP; // nobody watches through it
 }
 
 // Ends what plays and shows the window as it is while an episode loads.
@@ -88,16 +156,15 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     StopEngine();
 
     wish_ = wish;
+    front_.definition = wish.definition;
     ResetPlayRecord();
     PlayRecord& record = front_.record;
     record.dramaId = wish.drama_id;
     record.category = wish.category;
     record.uuid = wish.uuid;
     record.source = wish.source;
-    record.rate = record.requestedRate = wish.rate;
-    record.requestedDefinition = wish.definition;
     record.isContinuousPlay = wish.is_continuous;
-    record.isTracked = record.isOnline = wish.is_online;
+    record.isOnline = wish.is_online;
     record.isFullScreen = IsFullScreen();
     play_info_ = {};
     front_.video_size = {};
@@ -109,7 +176,7 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     }
     HideTryWatchEndWindows();
     ClearFavorableVipGoods();
-    SetPosition(0);
+    ShowPosition();
     SetPlayState(PLAY_STATE_INIT, 0);
     if (!wish.is_continuous)
         ShowPlayerWindow(true);
@@ -127,7 +194,6 @@ void CPlayerWndPlayStart::ForgetAlbum(const std::wstring& title)
 void CPlayerWndPlayStart::StopEngine()
 {
     request_.Cancel();
-    is_starting_ = false;
     if (std::exchange(is_engine_busy_, false))
         InternalStop();
 }
@@ -135,7 +201,7 @@ void CPlayerWndPlayStart::StopEngine()
 bool CPlayerWndPlayStart::Stop(int flag)
 {
     request_.Cancel();
-    is_engine_busy_ = is_starting_ = false;
+    is_engine_busy_ = false;
     return CPlayerWndPlayCtrl::Stop(flag);
 }
 
@@ -187,7 +253,7 @@ std::string CPlayerWndPlayStart::ChooseDefinition(const channel::EpisodeStruct& 
     for (const channel::DefinitionStruct& definition : episode.definitionList) {
         if (definition.is1080 && !is_vip)
             continue;
-        if (definition.code == front_.record.requestedDefinition)
+        if (definition.code == wish_.definition)
             return definition.code;
         if (!first)
             first = &definition;
@@ -204,11 +270,13 @@ void CPlayerWndPlayStart::StartEpisode()
         episode = by_number == episodes.end() ? &episodes.front() : &*by_number;
     }
     PlayRecord& record = front_.record;
-    record.episodeId = record.requestedEpisodeId = episode->id;
+    record.episodeId = wish_.episode_id = episode->id;
     record.episodeIndex = static_cast<int>(episode - episodes.data());
     record.subtitles = episode->subtitlingList;
     front_.definitions = episode->definitionList;
-    start_ms_ = wish_.start_ms >= 0 ? wish_.start_ms : GetLocalHistoryProgress(episode->id) * 1000;
+    if (wish_.position_ms < 0)
+        wish_.position_ms = GetLocalHistoryProgress(episode->id) * 1000;
+    ShowPosition();
 
     std::wstring title = utility::string::s2ws(drama_detail_.name);
     if (episodes.size() > 1 && !episode->name.empty())
@@ -229,6 +297,7 @@ void CPlayerWndPlayStart::RequestAddress()
     if (play_state_ == PLAY_STATE_INIT)
         SetPlayState(PLAY_STATE_REQUESTING);
     front_.record.requestTime = NowInMs();
+    front_.definition = wish_.definition;
     front_.record.definition = ChooseDefinition(*episode);
     request_.Cancel();
     AskForAddress(front_.record.definition,
@@ -261,8 +330,8 @@ void CPlayerWndPlayStart::OnAddress(const std::string& answer)
     record.durationMs = static_cast<int>(play_info_.totalDuration * 1000);
     const bool is_trial = play_info_.freeDuration > 0 && play_info_.freeDuration < play_info_.totalDuration;
     record.trialPosition = is_trial ? static_cast<std::uint32_t>(play_info_.freeDuration * 1000) : 0;
-    if (record.firstFrameTime == 0 && record.durationMs > 0 && start_ms_ > record.durationMs - kNearEndMs)
-        start_ms_ = 0;
+    if (record.firstFrameTime == 0 && record.durationMs > 0 && wish_.position_ms > record.durationMs - kNearEndMs)
+        wish_.position_ms = 0;
     SendVideoPlayProcess(STAGE_ADDRESS);
     GiveToEngine();
 }
@@ -272,23 +341,24 @@ void CPlayerWndPlayStart::GiveToEngine()
     // What the engine still says of another stream goes to a window that is no more.
     if (std::exchange(is_engine_busy_, true))
         InternalStop();
-    is_starting_ = true;
     if (!has_unreported_play_)
-        front_.record.startMs = static_cast<std::uint32_t>(start_ms_);
-    front_.position_ms = start_ms_;
+        front_.record.startMs = static_cast<std::uint32_t>(wish_.position_ms);
+    front_.length_ms = 0;
+    front_.position_ms = wish_.position_ms;
+    front_.speed = wish_.speed;
+    front_.pause = 0;
+    ShowPosition();
     OnStreamStarting();
     DoInternalPlay(
-        {.url = front_.record.url, .start_ms = start_ms_, .rate = front_.record.rate, .volume = preferred_volume_});
+        {.url = front_.record.url, .start_ms = wish_.position_ms, .rate = wish_.speed, .volume = preferred_volume_});
     SetPlayState(PLAY_STATE_STARTING);
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAY_STARTED, 0);
     if (CLoginInterface* login = GetLoginInterface())
         login->RefreshUserInfo(false, 10000);
 }
 
-void CPlayerWndPlayStart::PlayAgainAt(int position_ms, int state)
+void CPlayerWndPlayStart::PlayAgain(int state)
 {
-    start_ms_ = position_ms;
-    is_starting_ = false;
     SetPlayState(state);
     RequestAddress();
 }
@@ -347,58 +417,16 @@ bool CPlayerWndPlayStart::NeedsOnlyLogin() const
 
 // ---- Files and addresses
 
-void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, const std::wstring& title)
-{
-    const std::wstring name = title.empty() ? path.substr(path.find_last_of(L'/') + 1) : title;
-    PrepareFile(name, {});
-    if (!utility::fs::FileSystem::path_file_exists(path)) {
-        LOG(ERROR) << "CPlayerWndPlayStart::DoBeforePlayLocalEpisode no such file: " << utility::string::ws2s(path);
-        return StopWithNotice(L"STRID_FILE_MISSING");
-    }
-    std::vector<channel::DownloadTask> downloads;
-    CLocalData::GetInstance().LoadDownloadTasksOfFile(utility::string::ws2s(path), downloads);
-    StartFile(FileAddress(path), downloads.empty() ? 0 : TrackAsEpisode(downloads.front()));
-}
-
-int CPlayerWndPlayStart::TrackAsEpisode(const channel::DownloadTask& download)
-{
-    PlayRecord& record = front_.record;
-    record.isTracked = true;
-    record.dramaId = drama_detail_.id = download.seasonId;
-    record.episodeId = download.episodeId;
-    record.category = drama_detail_.category = channel::GetCategory(download);
-    record.definition = download.quality;
-    drama_detail_.name = download.title;
-    drama_detail_.coverHorizontalUrl = download.cover;
-    channel::EpisodeStruct& episode = drama_detail_.episodeVo.emplace_back();
-    episode.id = download.episodeId;
-    episode.seriesNo = download.sort;
-
-    const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(download.episodeId);
-    const bool goes_on = row && StartOf(*row) / 1000 + kNearEndMs / 1000 < row->totalDuration;
-    return goes_on ? StartOf(*row) : 0;
-}
-
-bool CPlayerWndPlayStart::PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source)
-{
-    PrepareFile(title, source);
-    StartFile(url, 0);
-    return true;
-}
-
-void CPlayerWndPlayStart::StartFile(const std::string& url, int start_ms)
-{
-    front_.record.url = url;
-    start_ms_ = start_ms;
-    SendVideoPlayProcess(STAGE_REQUESTED);
-    GiveToEngine();
-}
-
-void CPlayerWndPlayStart::PrepareFile(const std::wstring& title, const PlaySourceInfo& source)
+void CPlayerWndPlayStart::StartFile()
 {
     if (IsFullScreen())
         ShowSidebar(false);
-    Prepare(
-        {.category = -2, .uuid = utility::uuid::GenerateGUID(), .source = source, .rate = 1.0f, .is_online = false});
-    ForgetAlbum(title);
+    if (wish_.url.empty())
+        return StopWithNotice(L"STRID_FILE_MISSING");
+    front_.record.episodeId = wish_.episode_id;
+    front_.record.url = wish_.url;
+    front_.record.definition = wish_.definition;
+    if (wish_.position_ms < 0)
+        wish_.position_ms = GetLocalHistoryProgress(wish_.episode_id) * 1000;
+    GiveToEngine();
 }

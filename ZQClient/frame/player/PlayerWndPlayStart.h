@@ -26,24 +26,11 @@ public:
     bool Stop(int flag) override;
 
 protected:
-    // What is to play. An empty episode id takes the index, and without that the first episode.
-    struct Wish {
-        std::string drama_id;
-        int category = 0;
-        std::string episode_id;
-        int episode_index = -1; // as lists show it
-        std::string uuid;
-        PlaySourceInfo source;
-        int start_ms = -1; // below 0: where the viewer stopped
-        float rate = 0;
-        std::string definition;
-        bool is_continuous = false; // follows another episode without a click
-        bool is_online = true;      // else a file or an address that came from elsewhere
-    };
-    void PlayWish(const Wish& wish);
+    // Ends what plays and begins with another film or episode. Of a file the details may be known already.
+    void PlayWish(Wish wish, const channel::DramaDetailStruct& known = {});
     void StartEpisode(); // the wish's, of the album that is loaded
 
-    void PlayAgainAt(int position_ms, int state) override;
+    void PlayAgain(int state) override;
     void RetryStart(); // the step that failed last
 
     // What kept an episode from starting or going on. The layer above decides about another try.
@@ -62,18 +49,14 @@ protected:
     std::string ChooseDefinition(const channel::EpisodeStruct& episode) const;
     void AskForAddress(const std::string& definition, std::function<void(const std::string& answer)> callback);
 
-    Wish wish_;
     channel::PlayInfoStruct play_info_;
-    bool is_starting_ = false;        // the engine has the stream, but has not shown it yet
     nbase::WeakCallbackFlag request_; // what is waited for; only the last thing counts
 
 private:
+    void CompleteWish(Wish& wish, bool is_same_album) const;
     void Prepare(const Wish& wish);
     void ForgetAlbum(const std::wstring& title);
-    void PrepareFile(const std::wstring& title, const PlaySourceInfo& source);
-    // A downloaded episode has its place in the history like any other. Gives where it goes on, in milliseconds.
-    int TrackAsEpisode(const channel::DownloadTask& download);
-    void StartFile(const std::string& url, int start_ms);
+    void StartFile();
     void RequestDetail();
     void OnDetail(const std::string& answer);
     void ShowAlbum();
@@ -81,6 +64,5 @@ private:
     void OnAddress(const std::string& answer);
     void GiveToEngine();
 
-    int start_ms_ = 0;
     bool is_engine_busy_ = false;
 };

@@ -20,7 +20,10 @@ constexpr int kLongestStartMs = 120000;                              // on a slo
 constexpr int kLeastBytesInSecond = 4000;
 constexpr int kSaveEveryMs = 5000;
 constexpr int kEndToleranceMs = 5000;   // an end that comes earlier is a stream that broke off
-constexpr int kRecoveredAfterMs = 3000; // of film
+constexpr int kRecoveredAfterMs = 3000; // of playing
+constexpr int kDryAfterMs = 700;        // positions come some times a second
+constexpr int kSeekTakesMs = 2000;
+constexpr int kSeekToleranceMs = 1500;
 constexpr int kNoticedStallMs = 2000;
 constexpr std::array kRetryAfterMs{200, 1000, 3000};
 constexpr int kPatienceMs = 45000; // of a viewer who is in the middle of watching
@@ -90,22 +93,31 @@ void CPlayerWndPlaying::OnStreamStarting()
 
 void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
 {
-    if (!is_starting_ && !IsStreaming())
+    const bool is_first = play_state_ == PLAY_STATE_STARTING;
+    const std::uint64_t now = utility::time::GetTickCountInMS();
+    if (!is_first && !IsStreaming())
         return;
+    if (now - sought_at_ms_ < kSeekTakesMs && std::abs(position_ms - wish_.position_ms) > kSeekToleranceMs)
+        return; // said before the engine heard of the seek
     PlayRecord& record = front_.record;
     if (record.durationMs < 1)
         record.durationMs = duration_ms;
-    const std::uint64_t now = utility::time::GetTickCountInMS();
-    if (is_starting_ ? tries_ > 0 : play_state_ == PLAY_STATE_PLAYING)
+    front_.length_ms = duration_ms;
+    if (is_first ? tries_ > 0 : play_state_ == PLAY_STATE_PLAYING)
         ReportStall();
-    if (std::exchange(is_starting_, false))
-        OnFirstFrame();
-    else if (play_state_ == PLAY_STATE_PLAYING && now - last_time_ms_ < kNoticedStallMs)
+    if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && now - last_time_ms_ > kDryAfterMs)
+        cover->ShowLoading(false);
+    if (play_state_ == PLAY_STATE_PLAYING && now - last_time_ms_ < kNoticedStallMs) {
         record.playedMs += now - last_time_ms_;
+        played_since_fault_ms_ += now - last_time_ms_;
+    }
     last_time_ms_ = last_progress_ms_ = now;
-    SetPosition(position_ms);
+    front_.position_ms = wish_.position_ms = position_ms;
+    ShowPosition();
+    if (is_first)
+        OnFirstFrame();
 
-    if (tries_ > 0 && position_ms > fault_position_ms_ + kRecoveredAfterMs)
+    if (played_since_fault_ms_ > kRecoveredAfterMs)
         tries_ = 0;
     if (play_state_ != PLAY_STATE_PLAYING)
         return;
@@ -126,7 +138,8 @@ void CPlayerWndPlaying::OnFirstFrame()
         front_.record.firstFrameTime = NowInMs();
     has_unreported_play_ = true;
     SetPlayState(PLAY_STATE_FIRST_POSITION);
-    SetPlayState(PLAY_STATE_PLAYING, 0);
+    if (wish_.pause == 0)
+        SetPlayState(PLAY_STATE_PLAYING, 0);
     SendVideoPlayProcess(STAGE_FIRST_FRAME);
     AskVideoSize();
     LoadSubtitles();
@@ -134,8 +147,7 @@ void CPlayerWndPlaying::OnFirstFrame()
         cover->SetSkipMarks(GetSkipMarks());
         cover->LoadDanmu(front_.record.dramaId, front_.record.episodeId);
     }
-    if (is_pay_window_open_)
-        Pause(PLAY_STATE_PAUSED_FOR_POPUP);
+    FollowWish();
 }
 
 void CPlayerWndPlaying::ReportStall()
@@ -158,9 +170,13 @@ void CPlayerWndPlaying::OnBuffering(int hundredths)
 void CPlayerWndPlaying::CheckProgress()
 {
     const std::uint64_t now = utility::time::GetTickCountInMS();
-    if (is_starting_ && now - stream_start_ms_ < kLongestStartMs && arrivals_.TakeBytes() >= kLeastBytesInSecond)
+    const bool is_starting = play_state_ == PLAY_STATE_STARTING;
+    if (is_starting && now - stream_start_ms_ < kLongestStartMs && arrivals_.TakeBytes() >= kLeastBytesInSecond)
         last_progress_ms_ = now;
-    const bool expects_progress = is_starting_ || play_state_ == PLAY_STATE_PLAYING;
+    const bool expects_progress = is_starting || play_state_ == PLAY_STATE_PLAYING;
+    // An engine that runs dry does not always say so.
+    if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && play_state_ == PLAY_STATE_PLAYING)
+        cover->ShowLoading(now - last_time_ms_ > kDryAfterMs);
     if (!expects_progress) {
         last_progress_ms_ = now;
         if (play_state_ >= PLAY_STATE_ENDED)
@@ -175,14 +191,17 @@ void CPlayerWndPlaying::CheckProgress()
 void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error)
 {
     CPlayerWndPlayStart::OnPlayerStateChanged(state, error);
-    if (!is_starting_ && !IsStreaming())
+    const bool is_starting = play_state_ == PLAY_STATE_STARTING;
+    if (!is_starting && !IsStreaming())
         return;
+    // The service may think a film longer than it is.
+    const int length =
+        front_.length_ms > 0 ? std::min(front_.length_ms, front_.record.durationMs) : front_.record.durationMs;
     if (state == player::Failed)
         OnPlayFault(FAULT_STREAM, error);
-    else if (state == player::Ended && is_starting_ && front_.record.firstFrameTime == 0)
+    else if (state == player::Ended && is_starting && front_.record.firstFrameTime == 0)
         OnPlayFault(FAULT_STREAM, "the stream ended without a picture");
-    else if (state == player::Ended && front_.record.isOnline &&
-             front_.position_ms < front_.record.durationMs - kEndToleranceMs)
+    else if (state == player::Ended && front_.record.isOnline && wish_.position_ms < length - kEndToleranceMs)
         OnPlayFault(FAULT_STREAM, "the stream ended too early");
     else if (state == player::Ended)
         OnEpisodeEnded();
@@ -202,8 +221,7 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
                                                 : "播放器错误",
                        errors);
     }
-    is_starting_ = false;
-    fault_position_ms_ = front_.position_ms;
+    played_since_fault_ms_ = 0;
     if (!MayTryAgain())
         return GiveUp();
     const int state = fault == FAULT_STALL ? PLAY_STATE_REPLAY_AFTER_LAG : PLAY_STATE_ERROR_RETRY;
@@ -212,7 +230,7 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
     const bool had_stream = fault == FAULT_STREAM || fault == FAULT_STALL;
     RunLater(
         std::chrono::milliseconds(AtTry(kRetryAfterMs, tries_++)),
-        [this, state, had_stream] { had_stream ? PlayAgainAt(fault_position_ms_, state) : RetryStart(); }, &request_);
+        [this, state, had_stream] { had_stream ? PlayAgain(state) : RetryStart(); }, &request_);
 }
 
 // Who has just clicked wants to know soon that it does not work; who is watching wants the film to go on.
@@ -236,7 +254,7 @@ void CPlayerWndPlaying::GiveUp()
 void CPlayerWndPlaying::TryPlayAfterFault(int)
 {
     tries_ = 0;
-    PlayAgainAt(front_.position_ms, PLAY_STATE_ERROR_RETRY);
+    PlayAgain(PLAY_STATE_ERROR_RETRY);
 }
 
 // ---- What the viewer may watch
@@ -244,9 +262,9 @@ void CPlayerWndPlaying::TryPlayAfterFault(int)
 void CPlayerWndPlaying::EndTrial()
 {
     const TrialEnd end = NeedsOnlyLogin() ? TRIAL_END_LOGIN : TRIAL_END_VIP;
-    const int state = end == TRIAL_END_VIP ? PLAY_STATE_PAUSED_FOR_VIP : PLAY_STATE_PAUSED_FOR_LOGIN;
-    SetPlayState(state);
-    PausePlayerKernel(state);
+    wish_.pause = end == TRIAL_END_VIP ? PLAY_STATE_PAUSED_FOR_VIP : PLAY_STATE_PAUSED_FOR_LOGIN;
+    SetPlayState(wish_.pause);
+    FollowWish();
     SaveHistory(true);
     if (display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
         SetPendingTrialEnd(end);
@@ -276,9 +294,10 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
     } else if (is_vip && (play_state_ == PLAY_STATE_PAUSED_FOR_VIP || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)) {
         Start();
     } else if (const int limit = GetTryWatchLimit();
-               play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN && limit > 0 && front_.position_ms >= limit) {
+               play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN && limit > 0 && wish_.position_ms >= limit) {
         // Only the service knows how much this viewer may watch.
         HideTryWatchEndWindows();
-        PlayAgainAt(front_.position_ms, PLAY_STATE_REQUESTING);
+        wish_.pause = 0;
+        PlayAgain(PLAY_STATE_REQUESTING);
     }
 }

@@ -42,7 +42,7 @@ private:
     int PositionNow() const;        // the engine tells it four times a second
 
     player::ArrivalMeter arrivals_;
-    int fault_position_ms_ = 0;
+    std::uint64_t played_since_fault_ms_ = 0;
     std::uint64_t last_progress_ms_ = 0; // of utility::time::GetTickCountInMS, as the next ones
     std::uint64_t stream_start_ms_ = 0;
     std::uint64_t first_fault_ms_ = 0;

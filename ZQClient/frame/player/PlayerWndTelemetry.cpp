@@ -72,7 +72,7 @@ void CPlayerWndInternal::SendPlayError(int stage, const std::string& errors, con
     PlayRecord& record = front_.record;
     const std::int64_t now = NowInMs();
     const int share =
-        record.durationMs == 0 ? 0 : static_cast<int>(std::lround(front_.position_ms * 100.0 / record.durationMs));
+        record.durationMs == 0 ? 0 : static_cast<int>(std::lround(wish_.position_ms * 100.0 / record.durationMs));
 
     PingbackErrorsEvent event;
     event.stage = std::to_string(stage);
@@ -86,7 +86,7 @@ void CPlayerWndInternal::SendPlayError(int stage, const std::string& errors, con
     event.seasonId = std::to_string(drama_detail_.seriesNo);
     event.videoType = VideoType(drama_detail_.category);
     event.percentage = event.rate = std::to_string(share);
-    event.duration = std::to_string(front_.position_ms / 1000);
+    event.duration = std::to_string(wish_.position_ms / 1000);
     event.playerFirm = "VLCPlayer";
     event.definition = DefinitionText();
     event.totalDuration = std::to_string(record.durationMs / 1000);
@@ -119,6 +119,6 @@ void CPlayerWndInternal::SendVideoPlay(bool at_end)
     PlayRecord& record = front_.record;
     const int total = record.durationMs / 1000;
     const int played = at_end ? total : std::min(static_cast<int>(record.playedMs / 1000), total);
-    pingback::SendVideoPlay(drama_detail_, GetPlayInfo(), total, played, record.rate);
+    pingback::SendVideoPlay(drama_detail_, GetPlayInfo(), total, played, wish_.speed);
     record.playedMs = 0;
 }

@@ -64,6 +64,12 @@ void CZimZimTryWatchEndWindow::ShowLoginEntry(bool show)
         login_min_box_->SetVisible(show);
 }
 
+void CZimZimTryWatchEndWindow::ShowReplay(bool show)
+{
+    if (is_complete_)
+        replay_->SetVisible(show);
+}
+
 void CZimZimTryWatchEndWindow::OnOpenVipClicked()
 {
     if (CPlayerInterface* player = GetPlayerInterface())

@@ -26,6 +26,7 @@ public:
     // The player window: its edges and caption lie below this one.
     void SetHitTestOwner(ui::Window* owner) { hit_test_owner_ = owner; }
     void ShowLoginEntry(bool show); // beside the offer, for who is not signed in
+    void ShowReplay(bool show);     // where there is a free part
     void SetDiscountInfo(const pay::VipDiscountGoods& offer);
 
 protected:

@@ -59,23 +59,6 @@ std::vector<channel::SubTitleStruct> LoadedSubtitles(CPlayerInterface& player)
     return loaded;
 }
 
-// On its way to playing counts, so that the viewer can stop it.
-bool IsRunning(int state)
-{
-    switch (state) {
-    case PLAY_STATE_STARTING:
-    case PLAY_STATE_REQUESTING:
-    case PLAY_STATE_FIRST_POSITION:
-    case PLAY_STATE_REPLAY_AFTER_LAG:
-    case PLAY_STATE_ERROR_RETRY:
-    case PLAY_STATE_PLAYING:
-    case PLAY_STATE_PAUSED_FOR_DEFINITION:
-        return true;
-    default:
-        return false;
-    }
-}
-
 } // namespace
 
 bool CPlayerCtrlBox::Attach()
@@ -106,8 +89,7 @@ bool CPlayerCtrlBox::Attach()
                            [this](ui::EventArgs* event) { return ShowSeekTime(event->mouse_point), true; });
     When(*seek_bar_, ui::EventType::MouseLeave, [this] { seek_time_->SetVisible(false); });
     WhenClicked(*play_, [] {
-        CPlayerInterface* player = GetPlayerInterface();
-        SendBarClick(player && IsRunning(player->GetPlayState()) ? "暂停" : "播放");
+        SendBarClick(CanPause() ? "暂停" : "播放");
         TogglePlay();
     });
     WhenClicked(*next_, [] {
@@ -158,7 +140,7 @@ bool CPlayerCtrlBox::Attach()
     seek_bar_->GetUIAProvider()->SetLabelledBy(*time_now_);
     ShowDanmuSwitch();
     ShowSpeed(1);
-    ShowPlayState(PLAY_STATE_INIT);
+    ShowPlayState();
     ListenToPlayer();
     return true;
 }
@@ -166,8 +148,11 @@ bool CPlayerCtrlBox::Attach()
 // A listener only looks: the player tells its changes from within its own steps.
 void CPlayerCtrlBox::ListenToPlayer()
 {
-    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED,
-                  [this](void* state) { ShowPlayState(static_cast<int>(CEventBus::Number(state))); });
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
+        ShowPlayState();
+        if (CEventBus::Number(state) == PLAY_STATE_PLAYING)
+            ShowDefinition();
+    });
     WhenAnnounced(*this, EVENT_ID_PLAY_SPEED_CHANGED,
                   [this](void* value) { ShowSpeed(static_cast<float>(CEventBus::Number(value) & 0xFFFF) / 100); });
     WhenAnnounced(*this, EVENT_ID_PLAY_STARTED, [this] { ShowDefinition(); });
@@ -180,11 +165,9 @@ void CPlayerCtrlBox::ListenToPlayer()
 
 // ---- What it shows
 
-void CPlayerCtrlBox::ShowPlayState(int state)
+void CPlayerCtrlBox::ShowPlayState()
 {
-    play_->ApplyClass(IsRunning(state) ? L"ctrl_pause" : L"ctrl_play");
-    if (state == PLAY_STATE_PLAYING)
-        ShowDefinition();
+    play_->ApplyClass(CanPause() ? L"ctrl_pause" : L"ctrl_play");
 }
 
 void CPlayerCtrlBox::ShowSpeed(float speed)
@@ -273,13 +256,32 @@ void CPlayerCtrlBox::ShowBar(bool show)
 
 // ---- What it does
 
+bool CPlayerCtrlBox::CanPause()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    if (!player || player->IsPauseWished())
+        return false;
+    switch (player->GetPlayState()) {
+    case PLAY_STATE_STARTING:
+    case PLAY_STATE_REQUESTING:
+    case PLAY_STATE_FIRST_POSITION:
+    case PLAY_STATE_REPLAY_AFTER_LAG:
+    case PLAY_STATE_ERROR_RETRY:
+    case PLAY_STATE_PLAYING:
+    case PLAY_STATE_PAUSED_FOR_DEFINITION:
+        return true;
+    default:
+        return false;
+    }
+}
+
 void CPlayerCtrlBox::TogglePlay()
 {
     CPlayerInterface* player = GetPlayerInterface();
     if (!player)
         return;
     const int state = player->GetPlayState();
-    if (state == PLAY_STATE_PLAYING)
+    if (CanPause())
         player->Pause(PLAY_STATE_PAUSED);
     else if (state != PLAY_STATE_PAUSED_FOR_VIP && state != PLAY_STATE_PAUSED_FOR_LOGIN)
         player->Start();

@@ -29,11 +29,12 @@ public:
 
     // What a click on the picture and the space key do too.
     static void TogglePlay();
+    static bool CanPause(); // the film runs, or will once it has loaded
     static void ToggleFullScreen();
 
 private:
     void ListenToPlayer();
-    void ShowPlayState(int state);
+    void ShowPlayState();
     void ShowSpeed(float speed);
     void ShowDanmuSwitch();
     void ShowDefinition();

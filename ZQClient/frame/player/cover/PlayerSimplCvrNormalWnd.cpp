@@ -6,6 +6,7 @@ std::vector<SkinPart> CPlayerSimplCvrNormalWnd::GetParts()
     parts.insert(parts.end(), {{L"show_side_bar_btn", show_sidebar_},
                                {L"hide_side_bar_btn", hide_sidebar_},
                                {L"wnd_op_btn_box", window_buttons_},
+                               {L"main_feedback_btn", feedback_},
                                {L"player_small_wnd_btn", small_window_},
                                {L"min_player_btn", minimize_},
                                {L"close_player_btn", close_}});
@@ -15,7 +16,7 @@ std::vector<SkinPart> CPlayerSimplCvrNormalWnd::GetParts()
 void CPlayerSimplCvrNormalWnd::AttachHandlers()
 {
     CPlayerSimplCvrDanmuWnd::AttachHandlers();
-    for (ui::Button* button : {small_window_, minimize_, close_})
+    for (ui::Button* button : {feedback_, small_window_, minimize_, close_})
         SendToPlayer(button);
     for (const bool show : {true, false})
         WhenClicked(show ? *show_sidebar_ : *hide_sidebar_, [show] {
@@ -24,9 +25,9 @@ void CPlayerSimplCvrNormalWnd::AttachHandlers()
         });
 }
 
-void CPlayerSimplCvrNormalWnd::SetSidebarShown(bool sidebar_hidden)
+void CPlayerSimplCvrNormalWnd::SetSidebarHidden(bool hidden)
 {
-    is_sidebar_hidden_ = sidebar_hidden;
+    is_sidebar_hidden_ = hidden;
     if (is_complete_)
         UpdateMode();
 }

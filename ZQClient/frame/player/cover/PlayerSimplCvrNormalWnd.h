@@ -6,7 +6,7 @@
 // window are here.
 class CPlayerSimplCvrNormalWnd : public CPlayerSimplCvrDanmuWnd {
 public:
-    void SetSidebarShown(bool sidebar_hidden);
+    void SetSidebarHidden(bool hidden);
 
 protected:
     std::vector<SkinPart> GetParts() override;
@@ -17,6 +17,7 @@ private:
     ui::Button* show_sidebar_ = nullptr;
     ui::Button* hide_sidebar_ = nullptr;
     ui::Box* window_buttons_ = nullptr;
+    ui::Button* feedback_ = nullptr;
     ui::Button* small_window_ = nullptr;
     ui::Button* minimize_ = nullptr;
     ui::Button* close_ = nullptr;

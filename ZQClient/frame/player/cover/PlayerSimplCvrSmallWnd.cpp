@@ -30,12 +30,6 @@ void CPlayerSimplCvrSmallWnd::UpdateMode()
     ShowStartOrPause();
 }
 
-void CPlayerSimplCvrSmallWnd::OnPlayStateChanged(int state)
-{
-    is_playing_ = state == PLAY_STATE_PLAYING;
-    ShowStartOrPause();
-}
-
 void CPlayerSimplCvrSmallWnd::ShowExitSmallWindow(bool show)
 {
     has_trial_ended_ = show;
@@ -47,7 +41,8 @@ void CPlayerSimplCvrSmallWnd::ShowExitSmallWindow(bool show)
 
 void CPlayerSimplCvrSmallWnd::ShowStartOrPause()
 {
-    start_->SetVisible(!has_trial_ended_ && !is_playing_);
-    pause_->SetVisible(!has_trial_ended_ && is_playing_);
+    const bool can_pause = CPlayerCtrlBox::CanPause();
+    start_->SetVisible(!has_trial_ended_ && !can_pause);
+    pause_->SetVisible(!has_trial_ended_ && can_pause);
     exit_->SetVisible(has_trial_ended_);
 }

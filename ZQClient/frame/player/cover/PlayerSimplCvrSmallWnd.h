@@ -11,7 +11,7 @@ protected:
     std::vector<SkinPart> GetParts() override;
     void AttachHandlers() override;
     void UpdateMode() override;
-    void OnPlayStateChanged(int state) override;
+    void OnPlayStateChanged() override { ShowStartOrPause(); }
 
 private:
     void ShowStartOrPause();
@@ -23,6 +23,5 @@ private:
     ui::Button* start_ = nullptr;
     ui::Button* pause_ = nullptr;
     ui::Button* exit_ = nullptr;
-    bool is_playing_ = false;
     bool has_trial_ended_ = false;
 };

@@ -138,6 +138,8 @@ void CPlayerSimplCvrWndBaseAndInit::ShowBars(bool show)
 {
     are_bars_shown_ = show;
     bars_->SetVisible(show);
+    if (!show)
+        HideTooltip();
 }
 
 void CPlayerSimplCvrWndBaseAndInit::WakeBars()

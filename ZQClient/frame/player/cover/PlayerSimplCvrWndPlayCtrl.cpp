@@ -50,8 +50,7 @@ void CPlayerSimplCvrWndPlayCtrl::AttachHandlers()
         if (CPlayerInterface* player = GetPlayerInterface())
             player->ClearFavorableVipGoods();
     });
-    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED,
-                  [this](void* state) { OnPlayStateChanged(static_cast<int>(CEventBus::Number(state))); });
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this] { OnPlayStateChanged(); });
 }
 
 void CPlayerSimplCvrWndPlayCtrl::UpdateMode()

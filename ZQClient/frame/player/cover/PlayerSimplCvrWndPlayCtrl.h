@@ -40,7 +40,7 @@ protected:
     void OnMouseMoved() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
-    virtual void OnPlayStateChanged(int /*state*/) {}
+    virtual void OnPlayStateChanged() {}
 
     bool is_online_ = true;
 

@@ -1,0 +1,143 @@
+#include <doctest/doctest.h>
+
+#include <chrono>
+
+#include "ZQClient/data/local/LocalData.h"
+#include "tests/player-window/Theatre.h"
+#include "utility/String.h"
+
+namespace {
+
+constexpr const char* kSeries = "1001";
+constexpr const char* kAddress = R"({"path": "/media/pc/getPlayInfo", )";
+
+// A film of a second takes noticeably less.
+bool RunsFast(CPlayerInterface& player)
+{
+    using Clock = std::chrono::steady_clock;
+    Clock::time_point start;
+    int from = -1;
+    return Theatre::WaitUntil([&] {
+        if (from >= 0 && Clock::now() - start < std::chrono::seconds(2))
+            return false;
+        const bool is_fast = from >= 0 && player.GetTime() - from > 2500;
+        start = Clock::now();
+        from = player.GetTime();
+        return is_fast;
+    });
+}
+
+} // namespace
+
+TEST_CASE("What the viewer wishes holds, whatever the film is doing just then")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        const auto spoil_address = [&](const std::string& effects) {
+            service.Control("POST", "weather", kAddress + effects + "}");
+        };
+        const auto begin = [&] {
+            player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, "QUIBO_LD");
+            REQUIRE(Theatre::WaitUntil([&] { return !player.GetDramaDetail().episodeVo.empty(); }));
+        };
+        const auto play = [&] {
+            begin();
+            REQUIRE(Theatre::Plays(player));
+        };
+        const std::pair<const char*, std::function<void()>> situations[] = {
+            {"it loads",
+             [&] {
+                 spoil_address(R"("delay": 1500, "times": 1)");
+                 begin();
+             }},
+            {"it plays", play},
+            {"it stands paused",
+             [&] {
+                 play();
+                 player.Pause(PLAY_STATE_PAUSED);
+                 REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+             }},
+            {"it recovers",
+             [&] {
+                 play();
+                 spoil_address(R"("code": "B0001", "times": 2)");
+                 player.TryPlayAfterFault(0);
+             }},
+            {"its stream changes",
+             [&] {
+                 play();
+                 // The second stream does not come, and the first ends for another one.
+                 spoil_address(R"("code": "B0001", "times": 2)");
+                 player.ChangeResolution("QUIBO_HD", 0, 1);
+                 REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_DEFINITION));
+             }},
+        };
+        for (const auto& [name, bring_about] : situations) {
+            CAPTURE(name);
+            bring_about();
+            player.Pause(PLAY_STATE_PAUSED);
+            player.SeekTo(100'000);
+            player.SetSpeed(1.5F, 1);
+            CHECK(player.ChangeResolution("QUIBO_SD", 0, 1));
+            CHECK(player.IsPauseWished());
+            CHECK(player.GetTime() == 100'000);
+            CHECK(Theatre::WaitUntil([&] {
+                return player.GetPlayState() == PLAY_STATE_PAUSED && player.GetCurrentDefinition() == "QUIBO_SD";
+            }));
+            CHECK(std::abs(player.GetTime() - 100'000) < 2000);
+
+            CHECK(player.Start());
+            REQUIRE(Theatre::Plays(player));
+            CHECK(RunsFast(player));
+            CHECK(player.GetTime() > 100'000);
+        }
+
+        // The next one is watched in the same way.
+        const std::string third = player.GetDramaDetail().episodeVo[2].id;
+        player.PlayEpisode(kSeries, 1, third, {}, {}, 0, -1, {});
+        REQUIRE(Theatre::Plays(player));
+        CHECK(player.GetCurrentDefinition() == "QUIBO_SD");
+        CHECK(player.GetRate() == 1.5F);
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("A film that is shorter than the service says leads to the next episode")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        service.Control("POST", "wishes", R"({"plain": true})");
+        service.Control("POST", "weather",
+                        kAddress + std::string(R"("times": 1, "data": {"totalDuration": 260, "mediaUrl": "https://)") +
+                            service.Host() + R"(/films/lantern-tide/1.QUIBO_LD.mkv"}})");
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::Plays(player));
+        CHECK(player.GetPlayInfo().record.durationMs == 260'000);
+        player.SeekTo(236'000);
+        CHECK(Theatre::WaitUntil([&] { return player.GetPlayInfo().record.episodeIndex == 1; }));
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("After a downloaded episode its series plays from the service")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        const std::string file = std::string(std::getenv("HOME")) + "/episode.mkv";
+        std::ofstream(file)
+            << service.Ask("GET", "/films/lantern-tide/2.QUIBO_LD.mkv", {}, {{"Range", "bytes=0-900000"}}).body;
+        channel::DownloadTask task;
+        task.seasonId = kSeries;
+        task.episodeId = "1001002";
+        task.sort = 2;
+        task.localPath = file;
+        CLocalData::GetInstance().InsertDownloadTask(task);
+
+        player.DoBeforePlayLocalEpisode(utility::string::s2ws(file), {});
+        REQUIRE(Theatre::Plays(player));
+        CHECK(player.GetPlayInfo().record.episodeId == "1001002");
+        CHECK(player.IsSidebarHidden());
+        player.Play(kSeries, 1, {}, {}, 0);
+        REQUIRE(Theatre::WaitUntil([&] { return player.GetDramaDetail().episodeVo.size() > 1; }));
+        CHECK(Theatre::Plays(player));
+        CHECK_FALSE(player.IsSidebarHidden());
+        player.ClosePlayer();
+    });
+}

@@ -23,11 +23,14 @@ std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND a
     for (const std::string& argument : arguments)
         texts.push_back(argument.c_str());
     Owned<libvlc_instance_t> engine(libvlc_new(static_cast<int>(texts.size()), texts.data()));
-    if (!engine) {
-        LOG(ERROR) << "player::Playback::Start there is no media engine";
+    // Without its base plug-ins it may exist all the same, but opens nothing.
+    libvlc_module_description_t* filters = engine ? libvlc_video_filter_list_get(engine.get()) : nullptr;
+    if (!filters) {
+        LOG(ERROR) << "player::Playback::Start there is no media engine, or it lacks its plug-ins";
         return nullptr;
     }
     libvlc_set_user_agent(engine.get(), "Vemo", nullptr); // as the desktop's volume control calls it
+    libvlc_module_description_list_release(filters);
     const std::shared_ptr<Playback> playback(new Playback(std::move(engine), settings, anchor));
     playback->thread_ = std::thread([playback] { playback->Run(); });
     return playback;

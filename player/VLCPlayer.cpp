@@ -264,6 +264,18 @@ int VLCPlayer::GetSubtitle()
 
 // ---- The picture and the stream
 
+bool VLCPlayer::HasEngine() const
+{
+    return CurrentPlayback() != nullptr;
+}
+
+bool VLCPlayer::LacksPicture()
+{
+    return GetResolution().cx > 0 && Ask(CurrentPlayback(), ControlLimit, false, [](libvlc_media_player_t* player) {
+               return libvlc_media_player_has_vout(player) == 0;
+           });
+}
+
 SIZE VLCPlayer::GetResolution()
 {
     return Ask(CurrentPlayback(), ControlLimit, SIZE(), [](libvlc_media_player_t* player) {

@@ -41,6 +41,9 @@ public:
     std::vector<Subtitle> GetSubtitleList() override;
     void SetPlayerAnchorWnd(HWND anchor) override;
 
+    bool HasEngine() const; // false also when it lacks the plug-ins to play anything
+    bool LacksPicture();    // the media that plays has one, but nothing can show it
+
     void SetMute(int mute);
     int IsMute();
     int SetSubtitle(int track);

@@ -138,15 +138,22 @@ void CPlayerWndInternal::DoInternalPlay(const EnginePlay& play)
     ++*front_.play_number;
     LOG(INFO) << "CPlayerWndInternal::DoInternalPlay [PLAY] play episode " << front_.record.episodeId
               << " prepare, PLAYER set player url=" << WithoutQuery(play.url);
-    AskEngine(front_, [play, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
-        engine.Play(play.url);
-        if (play.start_ms > 0)
-            engine.SetTime(play.start_ms);
-        engine.SetRate(play.rate);
-        engine.SetVolume(play.volume);
-        engine.SetUUID(uuid);
-        engine.SetMute(mute);
-    });
+    AskEngine<bool>(
+        front_,
+        [play, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
+            engine.Play(play.url);
+            if (play.start_ms > 0)
+                engine.SetTime(play.start_ms);
+            engine.SetRate(play.rate);
+            engine.SetVolume(play.volume);
+            engine.SetUUID(uuid);
+            engine.SetMute(mute);
+            return engine.HasEngine();
+        },
+        [this](PlayerSide&, bool has_engine) {
+            if (!has_engine)
+                OnEngineIncomplete();
+        });
     SetSpeed(play.rate, 1);
 }
 
@@ -192,6 +199,16 @@ void CPlayerWndInternal::AskVideoSize()
     AskEngine<SIZE>(
         front_, [](player::VLCPlayer& engine) { return engine.GetResolution(); },
         [](PlayerSide& side, SIZE size) { side.video_size = size; });
+}
+
+void CPlayerWndInternal::CheckPicture()
+{
+    AskEngine<bool>(
+        front_, [](player::VLCPlayer& engine) { return engine.LacksPicture(); },
+        [this](PlayerSide&, bool lacks_picture) {
+            if (lacks_picture)
+                OnEngineIncomplete();
+        });
 }
 
 // The engine may draw until it has stopped, so the window that it draws into goes last. What comes next gets a new one,

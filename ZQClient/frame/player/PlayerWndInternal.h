@@ -33,6 +33,7 @@ protected:
     virtual void ResetPlayData();   // forgets what plays
     virtual void ResetPlayRecord(); // for a new request
     virtual bool IsChildWindowHandle(HWND window) const = 0;
+    virtual void OnEngineIncomplete() = 0;                 // there is none, or it lacks the plug-ins that a film needs
     virtual void SetMediaTitle(const std::wstring& title); // "" shows none
 
     // ---- The engine
@@ -61,6 +62,7 @@ protected:
     bool HasBackStream() const { return back_.anchor_window != nullptr; }
     nbase::WeakCallbackFlag back_work_; // what is done for the second stream; ends with it
     void AskVideoSize();                // into front_.video_size, soon
+    void CheckPicture();                // OnEngineIncomplete comes soon when nothing can show it
 
     static std::wstring SubtitleFile(const channel::SubTitleStruct& subtitle); // in the cache
     // The file must be there.

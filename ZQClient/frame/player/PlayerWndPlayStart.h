@@ -31,6 +31,7 @@ protected:
     void StartEpisode(); // the wish's, of the album that is loaded
 
     void PlayAgain(int state) override;
+    void OnEngineIncomplete() override { StopWithNotice(L"STRID_ENGINE_INCOMPLETE"); }
     void RetryStart(); // the step that failed last
 
     // What kept an episode from starting or going on. The layer above decides about another try.

@@ -25,6 +25,7 @@ constexpr int kDryAfterMs = 700;        // positions come some times a second
 constexpr int kSeekTakesMs = 2000;
 constexpr int kSeekToleranceMs = 1500;
 constexpr int kNoticedStallMs = 2000;
+constexpr std::chrono::seconds kPictureWithin{6};
 constexpr std::array kRetryAfterMs{200, 1000, 3000};
 constexpr int kPatienceMs = 45000; // of a viewer who is in the middle of watching
 
@@ -142,6 +143,13 @@ void CPlayerWndPlaying::OnFirstFrame()
         SetPlayState(PLAY_STATE_PLAYING, 0);
     SendVideoPlayProcess(STAGE_FIRST_FRAME);
     AskVideoSize();
+    RunLater(
+        kPictureWithin,
+        [this] {
+            if (play_state_ == PLAY_STATE_PLAYING)
+                CheckPicture();
+        },
+        &request_);
     LoadSubtitles();
     if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && front_.record.isOnline) {
         cover->SetSkipMarks(GetSkipMarks());

@@ -30,6 +30,7 @@ struct PlayRecord {
     bool isFullScreen = false;
     bool isContinuousPlay = false;   // follows another episode without a click
     std::uint32_t trialPosition = 0; // ms; 0: no trial
+    std::wstring title;
     int durationMs = 0;
     std::uint32_t startMs = 0;  // where playing began
     std::uint64_t playedMs = 0; // how long it has played

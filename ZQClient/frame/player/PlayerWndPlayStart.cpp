@@ -162,6 +162,7 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     record.dramaId = wish.drama_id;
     record.category = wish.category;
     record.uuid = wish.uuid;
+    record.title = wish.title;
     record.source = wish.source;
     record.isContinuousPlay = wish.is_continuous;
     record.isOnline = wish.is_online;

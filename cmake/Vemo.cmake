@@ -12,9 +12,19 @@ set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR})
 set(CMAKE_INSTALL_RPATH "$ORIGIN")
 set(VEMO_INSTALL_DIR lib/vemo)
 set(CMAKE_INSTALL_MESSAGE NEVER)
-# Every user can start what was installed, whatever the mask of who did.
+# Every user can start what was installed, whatever the mask of who did. Folders that are only made on the way to a file
+# would still have that mask, so they are made first.
 set(CMAKE_INSTALL_DEFAULT_DIRECTORY_PERMISSIONS OWNER_READ OWNER_WRITE OWNER_EXECUTE GROUP_READ GROUP_EXECUTE
     WORLD_READ WORLD_EXECUTE)
+install(CODE [[
+  set(icons share/icons share/icons/hicolor share/icons/hicolor/scalable share/icons/hicolor/scalable/apps)
+  foreach(folder . bin lib lib/vemo share share/applications ${icons})
+    set(folder "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/${folder}")
+    if(NOT EXISTS "${folder}")
+      file(MAKE_DIRECTORY "${folder}")
+      file(CHMOD "${folder}" PERMISSIONS ${CMAKE_INSTALL_DEFAULT_DIRECTORY_PERMISSIONS})
+    endif()
+  endforeach()]])
 if(NOT EXISTS ${CMAKE_BINARY_DIR}/resources)
   file(CREATE_LINK ${CMAKE_SOURCE_DIR}/resources ${CMAKE_BINARY_DIR}/resources SYMBOLIC)
 endif()

@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include "tests/support/Packages.h"
 
 using namespace packages;
@@ -5,8 +7,14 @@ using namespace packages;
 TEST_CASE("The installed client runs by its name on the path, with nothing of the source tree or the build")
 {
     e2e::Viewer viewer;
+    const mode_t mask = umask(077);
     const e2e::Installation installation;
+    umask(mask);
     const Path prefix = installation.Prefix();
+    for (const char* folder : {"", "bin", "lib/vemo", "lib/vemo/resources", "share/icons/hicolor/scalable/apps"})
+        CHECK_MESSAGE((status(prefix / folder).permissions() & std::filesystem::perms::others_exec) !=
+                          std::filesystem::perms::none,
+                      std::string(folder));
     for (const char* file :
          {"VemoClient", "VemoSimplePlayer", "VemoService", "Tindrel", "libutility.so", "libplayer.so"})
         CHECK_MESSAGE(is_regular_file(prefix / "lib/vemo" / file), std::string(file));

@@ -126,6 +126,10 @@ TEST_CASE("Arabic letters keep their feet where a control is as low as Latin one
         CHECK(canvas.Drawn().bottom <= 38);
         CHECK(canvas.Drawn().top >= 19);
     }
+    // Nor do they lose the marks above them.
+    Canvas canvas(300, 80);
+    canvas->DrawText({0, 20, 300, 54}, L"مذنّب من ورق", kBlack, L"large", {}, DT_VCENTER | DT_SINGLELINE | DT_NOCLIP);
+    CHECK(canvas.Drawn().top >= 20);
 }
 
 TEST_CASE("Neighbours in different scripts stand on one line")

@@ -126,9 +126,11 @@ void TextLayout::AddLines(PangoLayout* layout, int count)
 {
     for (int i = 0; i < count; ++i) {
         PangoLayoutLine* line = pango_layout_get_line_readonly(layout, i);
+        PangoRectangle ink;
         PangoRectangle extents;
-        pango_layout_line_get_extents(line, nullptr, &extents);
-        lines_.push_back({line, PANGO_PIXELS_CEIL(extents.width)});
+        pango_layout_line_get_extents(line, &ink, &extents);
+        lines_.push_back(
+            {line, PANGO_PIXELS_CEIL(extents.width), PANGO_PIXELS_CEIL(-ink.y), PANGO_PIXELS_CEIL(ink.y + ink.height)});
     }
 }
 
@@ -192,11 +194,12 @@ PlacedText::PlacedText(const std::wstring& text, const Font& font, const UiRect&
     const int left_over = rect.GetHeight() - (line_count_ * pitch_ - gap);
     const int top = flags_ & DT_VCENTER ? left_over / 2 : flags_ & DT_BOTTOM ? left_over : 0;
     first_baseline_ = rect.top + top + font.GetBaseline();
-    if (layout_->IsArabic()) {
-        // These letters reach further down than lines are made for. In a low control they stand higher.
-        const int size = font.GetLook().size;
-        const int foot = first_baseline_ + (line_count_ - 1) * pitch_ + (size * 45 + 99) / 100;
-        const int head = first_baseline_ - size * 3 / 4;
+    if (layout_->IsArabic() && line_count_ > 0) {
+        // These letters reach further down than lines are made for. In a low control they stand higher, as far as the
+        // marks above them have room.
+        const std::vector<TextLayout::Line>& lines = layout_->GetLines();
+        const int foot = first_baseline_ + (line_count_ - 1) * pitch_ + lines[line_count_ - 1].below;
+        const int head = first_baseline_ - lines.front().above;
         first_baseline_ -= std::clamp(foot - rect.bottom, 0, std::max(0, head - rect.top));
     }
     overflows_ = left_over < 0 || layout_->GetWidth() > width;

@@ -27,6 +27,8 @@ public:
     struct Line {
         PangoLayoutLine* line = nullptr; // belongs to the layout
         int width = 0;
+        int above = 0; // how far its ink reaches from where the letters stand
+        int below = 0;
     };
 
     TextLayout(const std::wstring& text, const Font& font, const TextShape& shape);

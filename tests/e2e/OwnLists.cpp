@@ -63,9 +63,9 @@ TEST_CASE("Favourites are deleted while the service fails once")
     SignIn(viewer);
     Keep(viewer, "favourites", 4);
     Client client;
-    viewer.service.Spoil(std::string(R"({"code": "B0001", "path": ")") + kFindFavourites + "\", \"times\": 1}");
+    viewer.service.Spoil(std::string(R"({"code": "A0404", "path": ")") + kFindFavourites + "\", \"times\": 1}");
     OpenModule(viewer, "collect");
-    Use(viewer, "net_refresh"); // a fault is no empty list
+    Use(viewer, "net_refresh"); // a refusal is no empty list
     REQUIRE(Holds(viewer, kFavourites, 4));
     REQUIRE(viewer.service.WaitForRequest(kFindFavourites, 2));
     const std::string first = TitleOf(viewer, kFavourites, 0);

@@ -323,13 +323,13 @@ TEST_CASE("watch history outlives a full disk and an old record")
     const std::uint64_t now = utility::time::GetCurrentTimestampInMS();
     const std::uint64_t day = 24 * 3600 * 1000;
     {
-        CLocalData data(file);
+        static auto& data = *new CLocalData(file); // the thread that writes outlives the test
         for (const auto& [title, days] : {std::pair{"59", 59}, {"61", 61}, {"62", 62}})
             data.GetWatchHistory().Put(Watched(title, now - days * day));
         CHECK(data.GetWatchHistory().Write());
     }
     {
-        CLocalData data(file);
+        static auto& data = *new CLocalData(file);
         WatchHistory& history = data.GetWatchHistory();
         CHECK(Titles(history) == "59 ");
         Sql(file, "CREATE TRIGGER full BEFORE INSERT ON play_history BEGIN SELECT RAISE(ABORT, 'disk is full'); END");

@@ -140,8 +140,8 @@ TEST_CASE("Tags of files and buffers agree at every block boundary")
         CHECK(tag[0] == (size > kBlock ? 'l' : 'F'));
         CHECK(md5::GetMD5(path) == md5::GetMD5(content));
     }
-    std::string online;
-    const std::wstring shorter = L"/sys/devices/system/cpu/online"; // than its size says
-    REQUIRE(utility::fs::FileSystem::load_local_string_file(shorter, online));
-    CHECK(etag::GetETag(shorter) == etag::GetEtag(online.data(), online.size()));
+    std::string version;
+    const std::wstring other = L"/proc/version"; // holds something else than its size says
+    REQUIRE(utility::fs::FileSystem::load_local_string_file(other, version));
+    CHECK(etag::GetETag(other) == etag::GetEtag(version.data(), version.size()));
 }

@@ -12,7 +12,8 @@ TEST_CASE("bad days come as wished, for one path and as often as wished")
     Client client(service);
     const char* path = "/home/pc/navigationBar";
     const auto wish = [&](const std::string& effects) {
-        service.Control("POST", "weather", R"({"path":"/home/pc/navigationBar","times":1,)" + effects + "}");
+        std::string wanted = R"({"path":"/home/pc/navigationBar","times":1,)";
+        service.Control("POST", "weather", wanted.append(effects).append("}"));
     };
 
     wish(R"("code":"A0802")");

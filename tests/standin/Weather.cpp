@@ -12,8 +12,7 @@ TEST_CASE("bad days come as wished, for one path and as often as wished")
     Client client(service);
     const char* path = "/home/pc/navigationBar";
     const auto wish = [&](const std::string& effects) {
-        std::string wanted = R"({"path":"/home/pc/navigationBar","times":1,)";
-        service.Control("POST", "weather", wanted.append(effects).append("}"));
+        service.Control("POST", "weather", R"({"path":"/home/pc/navigationBar","times":1,)" + effects + "}");
     };
 
     wish(R"("code":"A0802")");
@@ -28,7 +27,7 @@ TEST_CASE("bad days come as wished, for one path and as often as wished")
     CHECK(client.Get(path).at("data").at("navigationBarItemList").as_array().empty());
 
     CHECK(client.Get(path).at("code") == "00000"); // each was wished once
-    const json::value asked = json::parse(service.Control("GET", std::string("requests?path=") + path));
+    const json::value asked = json::parse(service.Control("GET", "requests?path=/home/pc/navigationBar"));
     CHECK(asked.as_array().size() == 6);
     CHECK(asked.at(0).at("remark") == "A0802");
 }

@@ -40,6 +40,8 @@ TEST_CASE("In a right-to-left interface a text begins at the right edge, and so 
             is_high = is_high || canvas.At(ink.right - 1, y) != 0;
         CHECK_FALSE(is_high);
     }
+    // An arrow at its end leads on, away from the text.
+    CHECK(drawn(L"||| >", 0).right == drawn(L"|||", 0).right);
 }
 
 TEST_CASE("Mirrored artwork is taken where there is some")

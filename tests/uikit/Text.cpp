@@ -130,6 +130,32 @@ TEST_CASE("Arabic letters keep their feet where a control is as low as Latin one
     Canvas canvas(300, 80);
     canvas->DrawText({0, 20, 300, 54}, L"مذنّب من ورق", kBlack, L"large", {}, DT_VCENTER | DT_SINGLELINE | DT_NOCLIP);
     CHECK(canvas.Drawn().top >= 20);
+    // And a text with feet stands on one line with a neighbour that has none.
+    const auto top = [](const wchar_t* text) {
+        Canvas low(200, 60);
+        low->DrawText({0, 20, 200, 38}, text, kBlack, L"small", {}, DT_VCENTER | DT_SINGLELINE);
+        return low.Drawn().top;
+    };
+    CHECK(top(L"ادح") == top(L"ادب"));
+}
+
+TEST_CASE("The ellipsis of an Arabic text stands beside it")
+{
+    AddFonts();
+    for (int width = 60; width < 80; ++width) { // always another rest of room
+        Canvas canvas(width, 30);
+        canvas->DrawText({0, 0, width, 30}, L"مملكةالساعاتالصغيرة", kBlack, L"small", {}, DT_SINGLELINE | DT_END_ELLIPSIS);
+        const UiRect ink = canvas.Drawn();
+        int widest = 0;
+        for (int x = ink.left, empty = 0; x < ink.right; ++x) {
+            bool is_empty = true;
+            for (int y = ink.top; y < ink.bottom; ++y)
+                is_empty = is_empty && canvas.At(x, y) == 0;
+            empty = is_empty ? empty + 1 : 0;
+            widest = std::max(widest, empty);
+        }
+        CHECK(widest <= 4);
+    }
 }
 
 TEST_CASE("Neighbours in different scripts stand on one line")

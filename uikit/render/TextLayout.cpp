@@ -53,7 +53,11 @@ bool IsArabicLetter(wchar_t character)
 // time, a number with its sign. They keep their own order, the last also inside a sentence.
 std::wstring WithOwnOrder(const std::wstring& text, bool is_arabic)
 {
-    constexpr wchar_t kFromLeft = 0x200E; // a mark that nobody sees
+    constexpr wchar_t kFromLeft = 0x200E; // marks that nobody sees
+    constexpr wchar_t kFromRight = 0x200F;
+    constexpr wchar_t kArrow[] = L" >"; // leads on to something, so it points away from the text
+    if (!is_arabic && text.ends_with(kArrow))
+        return std::wstring{kFromRight, kFromLeft} + text.substr(0, text.rfind(kArrow)) + kFromLeft + kArrow;
     if (!is_arabic)
         return kFromLeft + text;
     constexpr std::wstring_view kOfNumbers = L"0123456789.,";
@@ -83,6 +87,21 @@ void KeepShortBracketsWhole(const std::string& text, PangoAttrList* attributes)
     }
 }
 
+// Pango gives the room that is left over to the ellipsis. Read from the right, that is a gap in front of it.
+void PutEllipsisBesideText(PangoLayout* layout)
+{
+    for (const GSList* run = pango_layout_get_line_readonly(layout, 0)->runs; run; run = run->next) {
+        const auto* const piece = static_cast<const PangoLayoutRun*>(run->data);
+        const PangoAnalysis& analysis = piece->item->analysis;
+        if (!(analysis.flags & PANGO_ANALYSIS_FLAG_IS_ELLIPSIS) || analysis.level % 2 == 0)
+            continue;
+        PangoGlyphInfo& last = piece->glyphs->glyphs[piece->glyphs->num_glyphs - 1];
+        PangoRectangle own;
+        pango_font_get_glyph_extents(analysis.font, last.glyph, nullptr, &own);
+        last.geometry.x_offset += last.geometry.width - own.width;
+    }
+}
+
 } // namespace
 
 TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font& font, const TextShape& shape) const
@@ -106,6 +125,8 @@ TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font
     pango_layout_set_attributes(layout.get(), attributes.get());
     pango_layout_set_text(layout.get(), text.data(), static_cast<int>(text.size()));
     PutOnOneBaseline(layout.get());
+    if (pango_layout_is_ellipsized(layout.get()))
+        PutEllipsisBesideText(layout.get());
     return layout;
 }
 
@@ -196,9 +217,10 @@ PlacedText::PlacedText(const std::wstring& text, const Font& font, const UiRect&
     first_baseline_ = rect.top + top + font.GetBaseline();
     if (layout_->IsArabic() && line_count_ > 0) {
         // These letters reach further down than lines are made for. In a low control they stand higher, as far as the
-        // marks above them have room.
+        // marks above them have room; all texts alike, or neighbours would not stand on one line.
         const std::vector<TextLayout::Line>& lines = layout_->GetLines();
-        const int foot = first_baseline_ + (line_count_ - 1) * pitch_ + lines[line_count_ - 1].below;
+        const int deepest = (font.GetLook().size * 45 + 99) / 100;
+        const int foot = first_baseline_ + (line_count_ - 1) * pitch_ + deepest;
         const int head = first_baseline_ - lines.front().above;
         first_baseline_ -= std::clamp(foot - rect.bottom, 0, std::max(0, head - rect.top));
     }

@@ -66,7 +66,7 @@ void CVipGoodOptionBox::SetGoodsData(int offer)
         look.subscript->SetUTF8Text(terms.subscript);
         look.subscript->SetVisible(!terms.subscript.empty());
     }
-    SetToolTipText(looks_[0].name->GetText() + L", " + FormatPriceWithUnit(terms.localUnit, terms.localPrice));
+    SetToolTipText(looks_[0].name->GetText());
 }
 
 void CVipGoodOptionBox::Look::FitPrice() const

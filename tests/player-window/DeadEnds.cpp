@@ -73,6 +73,16 @@ TEST_CASE("an album that did not load leaves the next one its tries")
     });
 }
 
+TEST_CASE("a fault of the service is no reason to sell a membership")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "code": "B0001", "times": 1})");
+        player.PlayEpisodeOfDrama(kSeries, 1, 11, {}, {}, 0, 1, {});
+        CHECK(Theatre::Plays(player));
+        player.ClosePlayer();
+    });
+}
+
 TEST_CASE("a trial that ends in the small window says so on the way out, and leaves the next small window whole")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {

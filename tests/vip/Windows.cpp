@@ -2,6 +2,8 @@
 
 #include <boost/json.hpp>
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/vip/VipOfferWindows.h"
 #include "ZQClient/frame/vip/VipPayQRWindow.h"
 #include "ZQClient/frame/vip/VipPayWindow.h"
@@ -140,6 +142,21 @@ TEST_CASE("When an offer ends the new price comes by itself, and the choice stay
         CHECK(purchase.Text(L"detail_payment_desc") == L"Transfer");
         CHECK(!purchase[L"pay_limit_countdown_box"].IsVisible());
         CHECK(platform::IsWindowEnabled(purchase.window->GetHWND()));
+    });
+}
+
+TEST_CASE("A shop that does not load again goes on selling what it has")
+{
+    CardPage::Run([](CardPage& page) {
+        const Purchase purchase(page, AskForStock());
+        page.service.Control("POST", "weather", R"({"path": "/commodity/*", "code": "B0001"})");
+        const login::UserInfo other{.userId = 8};
+        ViewerChange change{{}, other};
+        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
+        CHECK(!platform::IsWindowEnabled(purchase.window->GetHWND()));
+        CHECK(desktop::WaitUntil([&] { return platform::IsWindowEnabled(purchase.window->GetHWND()); }));
+        CHECK(purchase[L"pay_btn"].IsEnabled());
+        page.service.Control("DELETE", "weather");
     });
 }
 

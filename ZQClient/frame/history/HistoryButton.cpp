@@ -3,6 +3,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/history/HistoryTipWindows.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -66,7 +67,7 @@ void CHistoryButton::OnHistoryButtonEnter()
         return;
     CDataCenter::GetInstance().RequestFavoritesFindNew(
         token, {.size = CHistoryTipWindow::kMostFavourites}, ToWeakCallback([this, token](const std::string& answer) {
-            if (!answer.empty() && token == GetLoginInterface()->GetToken())
+            if (data::WorthOf(answer) == data::Worth::Good && token == GetLoginInterface()->GetToken())
                 OnFavoritesResponse(answer);
         }));
 }

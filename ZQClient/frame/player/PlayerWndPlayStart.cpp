@@ -8,6 +8,7 @@
 #include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
@@ -318,7 +319,7 @@ void CPlayerWndPlayStart::OnAddress(const std::string& answer)
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
     if (play_info_.mediaUrl.empty()) {
         // In the middle of a film, a refusal is the service's own fault.
-        const bool is_refused = !answer.empty() && front_.record.firstFrameTime == 0;
+        const bool is_refused = data::WorthOf(answer) != data::Worth::Missing && front_.record.firstFrameTime == 0;
         const bool is_kept_back = NeedsOnlyLogin() ? !play_info_.episodeId.empty()
                                                    : is_refused && episode && episode->paidMode > 0 && !IsViewerVip();
         return is_kept_back ? OnKeptBack() : OnPlayFault(FAULT_ADDRESS, "no address of the episode");

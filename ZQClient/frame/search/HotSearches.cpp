@@ -8,6 +8,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/SearchActions.h"
 #include "platform/nbase/WorkerThreads.h"
@@ -56,7 +57,7 @@ const CHotSearches::List& CHotSearches::Get(const std::string& code) const
 
 void CHotSearches::OnHotSearchListResponse(std::size_t index, const std::string& answer)
 {
-    if (answer.empty()) {
+    if (data::WorthOf(answer) != data::Worth::Good) {
         LOG(ERROR) << "CHotSearches::OnHotSearchListResponse no answer for the list '" << kCodes[index] << "'.";
         return;
     }

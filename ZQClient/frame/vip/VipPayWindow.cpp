@@ -182,7 +182,10 @@ void CZimZimVIPPayWindow::SendRefreshRequest(bool keep_selection)
         reloading_ = std::make_unique<CLoadingCover>(GetHWND(), [this] { reloading_.reset(); }); // it goes on unseen
     RaiseToast(); // what has become of a payment matters more
     vip::RequestStock(reload_.ToWeakCallback([this, keep_selection](vip::Stock stock) {
-        SetGoodsAndPayments(std::move(stock), keep_selection, shop_.GetDiscount(), {-1, ""});
+        if (stock.is_complete || shop_.GetItems().empty())
+            SetGoodsAndPayments(std::move(stock), keep_selection, shop_.GetDiscount(), {-1, ""});
+        else // what stands can be bought
+            next_offer_end_ = shop_.GetNextEnd(vip::GetServiceTime());
         reloading_.reset();
     }));
 }

@@ -9,6 +9,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/net/NetManager.h"
 
@@ -23,7 +24,7 @@ struct StockRequest {
 
     void Count(const std::string& answer, const char* what)
     {
-        if (answer.empty()) {
+        if (data::WorthOf(answer) == data::Worth::Missing) {
             LOG(ERROR) << "vip::RequestStock " << what << " list info return empty.";
             stock.is_complete = false;
         }
@@ -51,13 +52,11 @@ void RequestStock(std::function<void(Stock)> on_answer)
     const auto request = std::make_shared<StockRequest>();
     request->on_answer = std::move(on_answer);
     CDataCenter::GetInstance().RequestVipGoodsList(GetViewerToken(), [request](const std::string& answer) {
-        if (!answer.empty())
-            request->stock.page = pay::vip_pay_parser::ParseVipGoods(answer);
+        request->stock.page = pay::vip_pay_parser::ParseVipGoods(answer);
         request->Count(answer, "vip goods");
     });
     CDataCenter::GetInstance().RequestPayChannelList(GetViewerToken(), [request](const std::string& answer) {
-        if (!answer.empty())
-            request->stock.channels = pay::vip_pay_parser::ParsePayChannels(answer);
+        request->stock.channels = pay::vip_pay_parser::ParsePayChannels(answer);
         request->Count(answer, "vip good payments");
     });
 }

@@ -26,6 +26,8 @@ struct UserInfo {
     std::wstring nickName;
     UserVipInfo userVipInfo;
     int accountType = -1; // 0 e-mail address, 1 phone number, -1 not set
+
+    bool operator==(const UserInfo&) const = default;
 };
 
 // The result of a login.

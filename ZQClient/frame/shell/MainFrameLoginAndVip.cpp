@@ -290,7 +290,7 @@ void CMainFrameLoginAndVip::SetViewer(const std::string& token, const login::Use
         return std::exchange(viewer.user, user);
     });
     ViewerChange change{before, user};
-    if (change.IsOtherViewer() || before.userVipInfo != user.userVipInfo)
+    if (before != user)
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
 }
 

@@ -55,8 +55,9 @@ void CVipRechargeTipWindow::OnUserClicked()
 void CVipRechargeTipWindow::OnGoVipClicked()
 {
     Hide();
+    bool is_held = false;
     if (CPlayerInterface* player = GetPlayerInterface()) {
-        player->Pause(PLAY_STATE_PAUSED_FOR_POPUP);
+        is_held = player->Pause(PLAY_STATE_PAUSED_FOR_POPUP);
         if (player->IsFullScreen())
             player->ExitFullScreen();
     }
@@ -68,9 +69,10 @@ void CVipRechargeTipWindow::OnGoVipClicked()
     click.buttonName = "VEMO VIP";
     main->GetCurrentPageInfo(page_id, click.sourcePage);
     click.sourceChannel = pingback::JoinSource(page_id, click.sourcePage);
-    OpenPurchase(click, {}, [] {
+    OpenPurchase(click, {}, [is_held] {
         CPlayerInterface* player = GetPlayerInterface();
-        if (player && player->GetPlayState() == PLAY_STATE_PAUSED_FOR_POPUP)
+        // Meanwhile the viewer may have gone on, or paused it himself.
+        if (is_held && player && player->IsPauseWished() && player->GetPlayState() != PLAY_STATE_PAUSED)
             player->Start();
     });
 }

@@ -82,7 +82,6 @@ private:
     std::mutex mutex_;
     std::condition_variable made_;
     std::set<std::string> making_;                // the pieces that somebody is at work on
-    std::map<std::string, std::string> decoders_; // what a player needs to decode a quality, by its code
     std::map<std::string, std::shared_ptr<const Scenery>> sceneries_;
     std::once_flag musicOnce_;
     std::vector<std::string> music_;

@@ -118,7 +118,7 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     if (display_mode_ == DISPLAY_MODE_NORMAL)
         ShowSidebarArea(true);
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetSidebarHidden(is_sidebar_hidden_);
+        cover->SetSidebarShown(!is_sidebar_hidden_);
     ShowCoverWindow(show_cover);
 }
 
@@ -252,7 +252,7 @@ void CPlayerWndChildWnd::ShowSidebar(bool show)
     ShowSidebarArea(show);
     SetDisplayMode(show ? DISPLAY_MODE_NORMAL : DISPLAY_MODE_NO_SIDEBAR);
     if (cover)
-        cover->SetSidebarHidden(is_sidebar_hidden_);
+        cover->SetSidebarShown(!is_sidebar_hidden_);
 }
 
 bool CPlayerWndChildWnd::IsSidebarHidden()

@@ -87,7 +87,7 @@ int CPlayerWndChildWnd::LeaveSmallWindow(bool closing)
     ShowSidebarArea(mode_before_small_window_ == DISPLAY_MODE_NORMAL);
     SetDisplayMode(mode_before_small_window_);
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetSidebarHidden(is_sidebar_hidden_);
+        cover->SetSidebarShown(!is_sidebar_hidden_);
 
     const TrialEnd end = closing ? TRIAL_END_NONE : pending_trial_end_;
     SetPendingTrialEnd(TRIAL_END_NONE);

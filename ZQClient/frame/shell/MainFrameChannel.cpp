@@ -608,7 +608,7 @@ void CMainFrameChannel::ShowInsteadOfRows(ui::ListBox& list, CEmptyPageBox* box)
     list.RemoveAll();
     box->SetMargin({kRowMargin, 0, 0, 0});
     list.Add(box);
-    caption_box_placeholder_->SetVisible(true);
+    PlaceUnderCaption(list);
     other_page_client_->Hide();
 }
 

@@ -45,10 +45,8 @@ void BaseCollectCheckBox::SetCollectState(const std::string& content_id, int cat
 {
     content_id_ = content_id;
     category_ = category;
-    if (!HasContent())
+    if (!HasContent() || CurrentUser() == 0)
         return SetVisible(false);
-    if (CurrentUser() == 0)
-        return ShowSignedOut();
     SetEnabled(true);
     SetVisible(true);
     ShowState(selected);
@@ -61,24 +59,13 @@ void BaseCollectCheckBox::ShowState(bool selected)
         UpdateStyle();
 }
 
-void BaseCollectCheckBox::ShowSignedOut()
-{
-    SetVisible(shows_when_signed_out_);
-    if (!shows_when_signed_out_)
-        return;
-    ui::CheckBox::Selected(false);
-    SetEnabled(true);
-    if (restyles_)
-        UpdateStyle();
-}
-
 void BaseCollectCheckBox::RefreshCollectState()
 {
     if (!HasContent())
         return;
     const std::uint64_t user = CurrentUser();
     if (user == 0)
-        return ShowSignedOut();
+        return SetVisible(false);
     SetEnabled(false);
     CDataCenter::GetInstance().RequestIsFavorites(
         GetLoginInterface()->GetToken(), {content_id_, category_, user},
@@ -106,7 +93,7 @@ void BaseCollectCheckBox::Selected(bool, bool)
 
 void BaseCollectCheckBox::OpenLogin()
 {
-    ui::Window* parent = login_parent_ ? login_parent_ : GetWindow();
+    ui::Window* parent = GetWindow();
     if (CLoginInterface* login = GetLoginInterface())
         login->Login(parent ? parent->GetHWND() : nullptr, dynamic_cast<CModalParentWindow*>(parent));
 }

@@ -13,11 +13,9 @@ public:
     explicit BaseCollectCheckBox(bool restyle_after_change);
     std::wstring GetType() const override { return L"CollectCheckBox"; }
 
-    // Without a title the box hides, and for who is not signed in too, unless it is to lead there.
+    // Without a title the box hides, and for who is not signed in too.
     void SetCollectState(const std::string& content_id, int category, bool selected);
     void RefreshCollectState(); // asks the service
-    void SetShowWhenSignedOut(bool show) { shows_when_signed_out_ = show; }
-    void SetLoginParent(ui::Window* window) { login_parent_ = window; } // else the box's own window
 
     void Selected(bool selected, bool notify = false) override; // the viewer clicked
 
@@ -29,7 +27,6 @@ protected:
 private:
     bool HasContent() const { return !content_id_.empty() && category_ >= 0; }
     void ShowState(bool selected);
-    void ShowSignedOut();
     void OpenLogin();
     // The answers may come when the box has got another title.
     void OnCollectResponse(const std::string& answer, const std::string& content_id);
@@ -40,8 +37,6 @@ private:
     std::string content_id_;
     int category_ = -1;
     bool restyles_;
-    bool shows_when_signed_out_ = false;
-    ui::Window* login_parent_ = nullptr;
 };
 
 // With a caption, and the heart beside it.

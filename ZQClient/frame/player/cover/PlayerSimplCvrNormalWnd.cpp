@@ -25,9 +25,9 @@ void CPlayerSimplCvrNormalWnd::AttachHandlers()
         });
 }
 
-void CPlayerSimplCvrNormalWnd::SetSidebarHidden(bool hidden)
+void CPlayerSimplCvrNormalWnd::SetSidebarShown(bool shown)
 {
-    is_sidebar_hidden_ = hidden;
+    is_sidebar_hidden_ = !shown;
     if (is_complete_)
         UpdateMode();
 }

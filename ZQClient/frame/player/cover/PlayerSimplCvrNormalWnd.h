@@ -6,7 +6,7 @@
 // window are here.
 class CPlayerSimplCvrNormalWnd : public CPlayerSimplCvrDanmuWnd {
 public:
-    void SetSidebarHidden(bool hidden);
+    void SetSidebarShown(bool shown);
 
 protected:
     std::vector<SkinPart> GetParts() override;

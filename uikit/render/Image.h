@@ -52,6 +52,7 @@ public:
     enum class Effect {
         None,
         GradedBlur, // sharp at the top, ever softer in the lowest 280 rows: the ground of the banner
+        Colours,    // so soft that only these are left
     };
 
     const std::wstring& GetPath() const { return path_; } // as it was asked for

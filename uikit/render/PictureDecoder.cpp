@@ -195,6 +195,8 @@ DecodedPicture DecodePicture(const std::string& file, const PictureHeader& heade
         return picture;
     if (effect == ImageInfo::Effect::GradedBlur)
         BlurByDegrees(surface);
+    if (effect == ImageInfo::Effect::Colours)
+        BlurPixels(surface.get(), {0, 0, size.cx, size.cy}, size.cx / 6);
     picture.frames.push_back(std::move(surface));
     return picture;
 }

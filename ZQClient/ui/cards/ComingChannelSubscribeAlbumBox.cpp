@@ -58,8 +58,9 @@ class CComingChannelSubscribeAlbumBox::Ground : public ui::HBox {
 public:
     void ShowPicture(const std::wstring& path)
     {
+        using Effect = ui::ImageInfo::Effect;
         const auto repaint = ToWeakCallback([this] { Invalidate(); });
-        picture_ = path.empty() ? nullptr : ui::UiResources::GetImage(path, 8, 4, repaint);
+        picture_ = path.empty() ? nullptr : ui::UiResources::GetImage(path, 64, 32, repaint, Effect::Colours);
         Invalidate();
     }
 

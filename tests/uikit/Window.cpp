@@ -141,6 +141,17 @@ TEST_CASE("The mouse reaches the control under it")
         screen.MoveMouse({200, 150});
         CHECK(WaitUntil(shows));
     }
+    SUBCASE("A tooltip does not repeat the name beside the control")
+    {
+        first->SetToolTipText(L"Name");
+        second->SetText(L"Name");
+        const auto shows = [&] { return screen.Look().At(203, 180) == 0x26292C; };
+        screen.MoveMouse({200, 150});
+        CHECK_FALSE(WaitUntil(shows, 1000));
+        second->SetText(L"Another");
+        screen.MoveMouse({200, 151});
+        CHECK(WaitUntil(shows));
+    }
     SUBCASE("A window that a click opens over the control takes the mouse from it")
     {
         bool over_gone = false;

@@ -1,5 +1,7 @@
 // Which control hears of the mouse and the keyboard.
 
+#include <algorithm>
+
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Box.h"
 #include "uikit/controls/RichEdit.h"
@@ -31,6 +33,16 @@ bool IsMouseMoveOrPress(UINT message)
 {
     return message == WM_MOUSEMOVE || message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK ||
            message == WM_RBUTTONDOWN || message == WM_MBUTTONDOWN;
+}
+
+// Whether the text stands on the control already, or is what names it beside it.
+bool CanBeRead(const std::wstring& text, Control& control)
+{
+    if (control.GetWords(true).find(text) != std::wstring::npos)
+        return true;
+    const Box* box = control.GetParent();
+    return box && std::ranges::any_of(box->GetItems(),
+                                      [&](Control* item) { return item->IsVisible() && item->GetWords(true) == text; });
 }
 
 } // namespace
@@ -211,8 +223,8 @@ void Window::OnMouseHover(LPARAM lParam)
     const std::wstring text = control->GetToolTipText();
     if (text.empty() || (control == tooltip_control_ && text == tooltip_text_))
         return;
-    if (control->GetWords(true).find(text) != std::wstring::npos)
-        return; // it would only repeat what stands there
+    if (CanBeRead(text, *control))
+        return;
     tooltip_control_ = control;
     tooltip_text_ = text;
     platform::ShowTooltip(hwnd_, text, control->GetToolTipWidth());

@@ -304,7 +304,7 @@ void CDownloadScheduler::WaitForNetwork()
 void CDownloadScheduler::TryAgain(void (CDownloadScheduler::*step)(), Status failure)
 {
     if (tries_ >= std::ssize(kBeforeTry))
-        return Show(*current_, failure);
+        return failure == Status::NetworkFailed ? WaitForNetwork() : Show(*current_, failure);
     nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this, step] { (this->*step)(); }),
                                    kBeforeTry[tries_++]);
 }

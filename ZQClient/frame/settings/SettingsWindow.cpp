@@ -1,7 +1,5 @@
 #include "ZQClient/frame/settings/SettingsWindow.h"
 
-#include <cwchar>
-
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
@@ -12,22 +10,12 @@
 #include "ZQClient/frame/settings/AutoStart.h"
 #include "ZQClient/frame/settings/Caches.h"
 #include "ZQClient/frame/settings/LanguageTipWindow.h"
+#include "ZQClient/ui/download/DownloadRowBox.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "utility/System.h"
-
-namespace {
-
-std::wstring SizeText(std::int64_t bytes)
-{
-    wchar_t text[32];
-    std::swprintf(text, std::size(text), L"%.2fM >", static_cast<double>(bytes) / 1024 / 1024);
-    return text;
-}
-
-} // namespace
 
 void CSettingsWindow::InitWindow()
 {
@@ -102,8 +90,8 @@ void CSettingsWindow::OnLanguageClicked()
 
 void CSettingsWindow::UpdateCacheSize()
 {
-    const std::function<void(std::int64_t)> show =
-        ToWeakCallback([this](std::int64_t bytes) { more_clear_cache_->SetText(SizeText(bytes)); });
+    const std::function<void(std::int64_t)> show = ToWeakCallback(
+        [this](std::int64_t bytes) { more_clear_cache_->SetText(CDownloadRowBox::FormatSize(bytes) + L" >"); });
     nbase::PostTaskToThread(uthread::FILE, [show] {
         nbase::PostTaskToThread(uthread::UI, [show, bytes = caches::GetSize()] { show(bytes); });
     });

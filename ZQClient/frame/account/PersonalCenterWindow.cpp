@@ -163,6 +163,7 @@ void CPersonalCenterWindow::Choose(int module)
     clear_history_->SetVisible(kModules[module].tools == Tools::ClearHistory);
     edit_tools_->SetVisible(kModules[module].tools == Tools::EditBar);
     edit_bar_.Enable(false); // until the module has something
+    FitTabRow();
     UpdateWayIn();
 }
 
@@ -282,14 +283,19 @@ LRESULT CPersonalCenterWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM
 // ---- The tools
 
 // In a narrow window they stand under the tabs.
+void CPersonalCenterWindow::FitTabRow()
+{
+    int needed = kBesideTabs;
+    for (const Module& module : modules_)
+        needed += module.tab->EstimateSize({}).cx + kTabGap;
+    const bool fits = needed <= ui::UiRect(platform::GetClientRect(GetHWND())).GetWidth();
+    tab_row_->SetFixedHeight(fits || kModules[current_].tools == Tools::None ? kOneLine : kTwoLines);
+}
+
 LRESULT CPersonalCenterWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
-    if (client_) {
-        int needed = kBesideTabs;
-        for (const Module& module : modules_)
-            needed += module.tab->EstimateSize({}).cx + kTabGap;
-        tab_row_->SetFixedHeight(needed <= static_cast<int>(lParam & 0xFFFF) ? kOneLine : kTwoLines);
-    }
+    if (client_)
+        FitTabRow();
     return WindowImplBase::OnSize(message, wParam, lParam, handled);
 }
 

@@ -53,9 +53,10 @@ private:
     bool FindControls();
     void Listen();
 
-    CModuleWindow* Make(int module);   // unless it is there; none when that fails
-    CModuleWindow* Shown() const;      // none while the viewer may not see the chosen one
-    void Choose(int module);           // its tab and tools, over an empty place
+    CModuleWindow* Make(int module); // unless it is there; none when that fails
+    CModuleWindow* Shown() const;    // none while the viewer may not see the chosen one
+    void Choose(int module);         // its tab and tools, over an empty place
+    void FitTabRow();
     CModuleWindow* Attach(int module); // into that place
     void OnTabSelected(int module);
     bool MaySee(int module) const;

@@ -88,6 +88,11 @@ TEST_CASE("hover comes once after a rest, leave once for each request")
     ShowWindow(menu, SW_SHOWNOACTIVATE);
     CHECK(WaitUntil([&] { return window.Got(WM_MOUSELEAVE); }));
     CHECK(WaitUntil([&] { return menu.Got(WM_MOUSEMOVE); })); // without a move of the hand
+    TrackMouseHover(menu, 50);
+    RunFor(200);
+    CHECK_FALSE(menu.Got(WM_MOUSEHOVER)); // a hand that does nothing asks for no tip
+    screen.MoveMouse({352, 350});
+    CHECK(WaitUntil([&] { return menu.Got(WM_MOUSEHOVER); }));
     DestroyWindow(menu);
     screen.MoveMouse({700, 700});
     RunFor(200);

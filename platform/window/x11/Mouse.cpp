@@ -23,6 +23,7 @@ HWND capture = nullptr;
 HWND under = nullptr;         // whose client area the pointer is in
 HWND cursor_window = nullptr; // which window's cursor shows now
 POINT pointer;                // as of the message that is handled
+bool rests = false;           // so does the pointer: a window has opened or closed there
 
 struct Click {
     HWND window = nullptr;
@@ -80,7 +81,7 @@ void WatchHover()
 {
     const bool moved =
         std::abs(pointer.x - hover.place.x) > HoverDistance || std::abs(pointer.y - hover.place.y) > HoverDistance;
-    if (hover.window && moved)
+    if (hover.window && (moved || (!hover.timer && !rests)))
         StartHoverTimer();
 }
 
@@ -223,6 +224,7 @@ bool TranslateMouse(XEvent& event, MSG& message)
 
     const HWND window = target.record->handle;
     SetUnder(target.hit == HTCLIENT ? window : nullptr);
+    rests = event.type == EnterNotify; // a real move follows its crossing
     WatchHover();
     if (!capture) {
         cursor_window = window;
@@ -321,7 +323,10 @@ void TrackMouseHover(HWND window, int milliseconds)
         return;
     hover.window = window;
     hover.milliseconds = milliseconds;
-    StartHoverTimer();
+    if (rests) // under Wayland the pointer may be far away, where the server can't see it
+        hover.place = pointer;
+    else
+        StartHoverTimer();
 }
 
 POINT GetCursorPos()

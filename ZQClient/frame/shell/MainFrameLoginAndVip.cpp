@@ -652,7 +652,7 @@ void CMainFrameLoginAndVip::OnUninstallerCancelVIPResponse(const std::string& an
     if (!result.flag || result.days <= 0) {
         LOG(ERROR) << "CMainFrameLoginAndVip::OnUninstallerCancelVIPResponse "
                    << (answer.empty() ? "get empty json data." : "get no vip.");
-        status = answer.empty() ? Status::Unknown : Status::Received;
+        status = data::WorthOf(answer, "0000") == data::Worth::Missing ? Status::Unknown : Status::Received;
     }
     (new CSearchVIPActivityWindow(status, result.days))->Open(nullptr);
 }

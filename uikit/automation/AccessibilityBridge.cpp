@@ -5,6 +5,7 @@
 #include <gio/gio.h>
 #include <vector>
 
+#include "platform/window/KeyListener.h"
 #include "uikit/automation/Accessible.h"
 #include "uikit/automation/UIAWindowProvider.h"
 #include "uikit/controls/Box.h"
@@ -43,12 +44,31 @@ public:
 
 bool started = false;
 
+// A screen reader has commands of its own, and tells what a key has done only where it has heard the key.
+guint AddKeyListener(AtkKeySnoopFunc hear, gpointer data)
+{
+    platform::SetKeyListener([hear, data](const platform::KeyStroke& key) {
+        std::string text = key.text;
+        AtkKeyEventStruct event{key.is_down ? ATK_KEY_EVENT_PRESS : ATK_KEY_EVENT_RELEASE,
+                                key.modifiers,
+                                key.symbol,
+                                static_cast<gint>(text.size()),
+                                text.data(),
+                                static_cast<guint16>(key.code),
+                                key.time};
+        return hear(&event, data) != 0;
+    });
+    return 1;
+}
+
 void Connect()
 {
     auto* util = ATK_UTIL_CLASS(g_type_class_ref(ATK_TYPE_UTIL));
     util->get_root = GetProgram;
     util->get_toolkit_name = [] { return "uikit"; };
     util->get_toolkit_version = [] { return "1"; };
+    util->add_key_event_listener = AddKeyListener;
+    util->remove_key_event_listener = [](guint) { platform::SetKeyListener({}); };
     atk_bridge_adaptor_init(nullptr, nullptr);
 }
 

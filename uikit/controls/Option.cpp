@@ -1,5 +1,6 @@
 #include "uikit/controls/Option.h"
 
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/core/Window.h"
 
 namespace ui {
@@ -61,6 +62,8 @@ bool OptionTemplate<Base>::SelectOption(bool selected, bool notify)
         return true;
     this->selected_ = selected;
     this->Invalidate();
+    if (this->uia_provider_)
+        this->uia_provider_->RaiseToggled(selected);
     if (!selected)
         return this->Notify(EventType::Unselect);
     return UnselectOthers(notify) && (!notify || this->Notify(EventType::Select));

@@ -59,10 +59,11 @@ gboolean ReadEvents(GSource*, GSourceFunc, gpointer)
             continue;
         const std::optional<PointerInfo> contact = ReadContact(event);
         // The input method knows the text of the latest key only.
-        if (event.type == KeyPress)
-            inputs.push_back({event, LookUpText(event.xkey, GetFocus())});
-        else if (IsInput(event.type))
-            inputs.push_back({event, {}, contact});
+        const std::wstring text = event.type == KeyPress ? LookUpText(event.xkey, GetFocus()) : std::wstring();
+        if ((event.type == KeyPress || event.type == KeyRelease) && IsKeyUsedUp(event.xkey, text))
+            continue;
+        if (IsInput(event.type))
+            inputs.push_back({event, text, contact});
         else if (event.type != GenericEvent)
             HandleEvent(event);
     }

@@ -6,7 +6,10 @@
 #include <algorithm>
 #include <bitset>
 #include <climits>
+#include <cwctype>
 #include <iterator>
+
+#include "platform/window/KeyListener.h"
 
 // Keys by their numbers, and which are held.
 namespace platform {
@@ -16,6 +19,7 @@ using namespace x11;
 namespace {
 
 std::bitset<256> held; // by VK_ code, as of the message that is handled
+std::function<bool(const KeyStroke&)> listener;
 
 struct KeyName {
     KeySym symbol;
@@ -143,10 +147,25 @@ void RefreshKeyboard(XMappingEvent& event)
     XRefreshKeyboardMapping(&event);
 }
 
+bool IsKeyUsedUp(XKeyEvent& event, const std::wstring& text)
+{
+    if (!listener || !event.keycode) // committed text comes with none
+        return false;
+    KeySym symbol = NoSymbol;
+    XLookupString(&event, nullptr, 0, &symbol, nullptr);
+    const char* const name = XKeysymToString(symbol);
+    const bool is_letter = text.size() == 1 && std::iswgraph(static_cast<wint_t>(text[0]));
+    return listener({event.type == KeyPress, static_cast<unsigned>(symbol), event.keycode, event.state,
+                     static_cast<unsigned>(event.time),
+                     is_letter ? ToUtf8(text)
+                     : name    ? name
+                               : ""});
+}
+
 bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message)
 {
     const bool down = event.type == KeyPress;
-    if (event.keycode) // committed text comes with none
+    if (event.keycode)
         GetServer().last_event_time = event.time;
     const HWND window = GetFocus();
     const int key = KeyFromCode(event.keycode, event.state);
@@ -172,6 +191,11 @@ bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message)
 }
 
 } // namespace x11
+
+void SetKeyListener(std::function<bool(const KeyStroke&)> new_listener)
+{
+    listener = std::move(new_listener);
+}
 
 bool IsKeyDown(int key)
 {

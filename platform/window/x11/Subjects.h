@@ -105,6 +105,7 @@ bool ContinueDrag(const XEvent& event, POINT pointer, bool is_held); // true whe
 void ForgetDrag(HWND window);
 
 // Keyboard.cpp
+bool IsKeyUsedUp(XKeyEvent& event, const std::wstring& text); // by the listener
 bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message);
 void RefreshKeyboard(XMappingEvent& event);
 void SetModifiers(unsigned state);

@@ -27,7 +27,8 @@ TEST_CASE("A suggestion leads to its title, and its list of episodes to one of t
     WaitForStart(viewer);
     Type(viewer, L"九盏");
     REQUIRE(viewer.reader.Find("suggestion", kLong));
-    REQUIRE(viewer.Click("suggestion"));
+    for (const char* key : {"Down", "Return"})
+        viewer.screen.Key(key);
     REQUIRE(FirstResultIs(viewer, "Nine Lanterns Down"));
 
     viewer.service.Spoil(R"({"path": "/cms/pc/movieDrama/queryEpisodeList", "times": 1, "code": "B0001"})");

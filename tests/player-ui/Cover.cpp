@@ -124,16 +124,40 @@ TEST_CASE("Every control of the bar and every key does its work")
         cover.screen.ReleaseKey("Right");
         desktop::WaitUntil([&] { return cover.player->done != "speed 300"; });
         CHECK(cover.player->Take() == "speed 300, speed 100");
+    });
+}
 
-        // By the keyboard alone: the space key is the button's while that has the focus.
-        cover.screen.Key("Tab");
-        CHECK(desktop::WaitUntil([&] { return cover.window->GetFocusControl() != nullptr; }));
-        while (cover.window->GetFocusControl()->GetName() != L"skip_ctrl") {
-            const ui::Control* before = cover.window->GetFocusControl();
-            cover.screen.Key("Tab");
-            REQUIRE(desktop::WaitUntil([&] { return cover.window->GetFocusControl() != before; }));
+TEST_CASE("By the keyboard alone: controls, lists, full screen")
+{
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        const auto focus = [&] { return cover.window->GetFocusControl(); };
+        const auto tab_to = [&](const wchar_t* name) {
+            while (!focus() || focus()->GetName() != name) {
+                const ui::Control* before = focus();
+                cover.screen.Key("Tab");
+                REQUIRE(desktop::WaitUntil([&] { return focus() != before; }));
+            }
+        };
+        tab_to(L"skip_ctrl");
+        CHECK(cover.Key("space") == "next"); // and no pause
+
+        tab_to(L"speed_ctrl");
+        auto* speeds = dynamic_cast<ui::Box*>(cover.Find(L"speed_popup"));
+        const std::pair<const char*, std::size_t> moves[] = {{"Return", 0}, {"Down", 1}, {"Tab", 2}, {"Up", 1}};
+        for (const auto& [key, choice] : moves) {
+            CAPTURE(key);
+            cover.screen.Key(key);
+            CHECK(desktop::WaitUntil([&] { return focus() && focus() == speeds->GetItemAt(choice); }));
         }
-        CHECK(cover.Key("space") == "next");
+        CHECK(cover.player->Take().empty()); // the volume is as it was
+        cover.screen.Key("Escape");
+        CHECK(desktop::WaitUntil([&] { return !speeds->IsVisible() && focus() == cover.Find(L"speed_ctrl"); }));
+
+        tab_to(L"full_screen_ctrl");
+        CHECK(cover.Key("Return") == "full screen");
+        CHECK(!focus()); // the bars would stay for it
+        CHECK(cover.Key("Escape") == "window");
     });
 }
 

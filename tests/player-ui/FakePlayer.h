@@ -68,8 +68,8 @@ private:
     {
         return Do("subtitle mode " + std::to_string(mode)), true;
     }
-    void EnterFullScreen() override { Do("full screen"), is_full_screen = true; }
-    void ExitFullScreen() override { Do("window"), is_full_screen = false; }
+    void EnterFullScreen() override { Do("full screen"), SetFullScreen(true); }
+    void ExitFullScreen() override { Do("window"), SetFullScreen(false); }
     bool IsFullScreen() override { return is_full_screen; }
     HWND GetSidebarHWND() override { return sidebar; }
     void ShowSidebar(bool show) override { Do(show ? "show side bar" : "hide side bar"); }
@@ -89,5 +89,11 @@ private:
         return Do("play " + id + " from " + source.channel), true;
     }
 
+    void SetFullScreen(bool full_screen)
+    {
+        is_full_screen = full_screen;
+        if (cover)
+            cover->SetWindowMode(full_screen ? DISPLAY_MODE_FULL_SCREEN : DISPLAY_MODE_NORMAL);
+    }
     void Do(const std::string& what) { done += (done.empty() ? "" : ", ") + what; }
 };

@@ -35,6 +35,12 @@ TEST_CASE("In full screen the controls lie over all of the film, the side bar wh
         };
         CHECK(desktop::WaitUntil([&] { return covers_film() && IsSeen(screen, sidebar); }));
 
+        for (int stops = 0; stops < 40 && platform::GetFocus() != sidebar; ++stops) {
+            screen.Key("Tab");
+            desktop::RunFor(50);
+        }
+        CHECK(platform::GetFocus() == sidebar);
+
         player.EnterFullScreen();
         CHECK(desktop::WaitUntil([&] {
             return covers_film() && Same(platform::GetWindowRect(player.GetCoverHWND()), {0, 0, 1600, 900});

@@ -114,6 +114,32 @@ TEST_CASE("Episodes: three rows, all of them in pages, a mark on what needs memb
     });
 }
 
+TEST_CASE("The space key presses what Tab has reached, not what the mouse has clicked")
+{
+    CardPage::Run([](CardPage& page) {
+        Sidebar bar(page);
+        bar.SetEpisodeCount(3);
+        bar.Show("e1");
+        const auto plays = [&](const char* episode) {
+            return desktop::WaitUntil([&] { return bar.player->Take() == episode; });
+        };
+        const auto* second = bar.Episode(L"selector_episode_list", 1);
+        platform::SetFocus(bar.window->GetHWND());
+        while (bar.window->GetFocusControl() != second)
+            bar.window->MoveFocusByTab(true, bar.window->GetRoot());
+        bar.player->Take();
+        page.screen.Key("space");
+        CHECK(plays("episode e2"));
+
+        const ui::CPoint third = bar.Episode(L"selector_episode_list", 2)->GetPosWithScrollOffset().GetCenter();
+        page.screen.Click(platform::ClientToScreen(bar.window->GetHWND(), {third.x, third.y}));
+        CHECK(plays("episode e3"));
+        page.screen.Key("space"); // it is the film's
+        desktop::RunFor(500);
+        CHECK(bar.player->Take().empty());
+    });
+}
+
 TEST_CASE("Related series begin with the one that plays, which takes no click")
 {
     CardPage::Run([](CardPage& page) {

@@ -60,7 +60,7 @@ bool Contact::Begin(Window& window, CPoint point, LPARAM lParam)
     start_ = point;
     is_scrolling_ = false;
     const bool receives = control->IsReceivePointerMsg();
-    control->SetFocus();
+    window.FocusByPointer(*control);
     Send(EventType::PointerDown, point, lParam);
     return receives;
 }

@@ -104,8 +104,11 @@ public:
     // A dialog or menu that was opened by a key begins with its first stop.
     Control* GetFocusControl() const { return focus_; }
     void SetFocusControl(Control* control);
+    void FocusByPointer(Control& control);
+    bool IsKeyOfFocus(WPARAM key) const; // it presses the control that has the focus
     // As the Tab key does; within a menu or another part of the window, it goes round in that.
     bool MoveFocusByTab(bool forward, Control* within = nullptr);
+    bool MoveInMenu(WPARAM key, Control* menu);                // the arrow keys do the same there; false for other keys
     static std::vector<Control*> GetTabStops(Control* within); // in the order of the Tab key
     // For a window that has just opened over another one and has no focus yet.
     void GoOnByKey();
@@ -188,6 +191,8 @@ protected:
     virtual void OnFinalMessage(HWND window);
     virtual LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam);
     virtual void OnFirstLayout(); // fades the window in
+    // False: only Tab gives a control the focus, and after a click all keys are the window's.
+    virtual bool TakesFocusByPointer() const { return true; }
     LRESULT CallDefaultProc(UINT message, WPARAM wParam, LPARAM lParam);
     // What a root of automatic size needs; false when its size is fixed.
     bool GetAutoSize(CSize& size) const;

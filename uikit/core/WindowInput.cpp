@@ -262,7 +262,7 @@ void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
         return;
     pressed_ = control;
     if (type != EventType::InternalDoubleClick)
-        control->SetFocus();
+        FocusByPointer(*control);
     if (alive.expired())
         return;
     SetCapture();
@@ -339,7 +339,7 @@ void Window::OnKeyDown(WPARAM wParam, LPARAM lParam)
         swallow_tab_ = true;
         MoveFocusByTab(!platform::IsKeyDown(VK_SHIFT));
     } else if (focus_ && wParam != VK_TAB) {
-        if ((wParam == VK_RETURN || wParam == VK_SPACE) && !std::exchange(is_by_key_, true))
+        if (IsKeyOfFocus(wParam) && !std::exchange(is_by_key_, true))
             InvalidateFocusRing();
         key_down_ = focus_;
         focus_->SendEvent(EventType::KeyDown, wParam, lParam, static_cast<wchar_t>(wParam));
@@ -379,6 +379,19 @@ void Window::TakeFocusByPointer()
     gives_focus_back_ = false;
     platform::SetFocus(hwnd_);
     is_by_key_ = false;
+}
+
+void Window::FocusByPointer(Control& control)
+{
+    if (TakesFocusByPointer())
+        control.SetFocus();
+    else
+        SetFocusControl(nullptr);
+}
+
+bool Window::IsKeyOfFocus(WPARAM key) const
+{
+    return focus_ && (key == VK_RETURN || key == VK_SPACE);
 }
 
 void Window::GiveFocusBack()
@@ -430,9 +443,17 @@ bool Window::MoveFocusByTab(bool forward, Control* within)
     const ControlRef next = NextTabStop(forward, within);
     if (next)
         next->ScrollIntoView();
+    if (next && next->GetWindow() != this)
+        SetFocusControl(nullptr); // this window has nothing to give back
     if (next)
         next->GetWindow()->SetFocusControl(next);
     return true;
+}
+
+bool Window::MoveInMenu(WPARAM key, Control* menu)
+{
+    const bool forward = key == VK_TAB ? !platform::IsKeyDown(VK_SHIFT) : key == VK_DOWN;
+    return (forward || key == VK_TAB || key == VK_UP) && MoveFocusByTab(forward, menu);
 }
 
 void Window::GoOnByKey()
@@ -468,7 +489,9 @@ void AddTabStops(Control* within, const Control* from, TabOrder& order)
 {
     const auto add = [&](Control* control) -> Control* {
         if (from && control->IsChild(from))
-            order.place = order.stops.size();
+            order.place = order.stops.size(); // also where the focus is hidden by now
+        if (!control->IsVisible() || !control->IsEnabled())
+            return nullptr;
         if (control->GetControlFlags() & 1 && (control->IsKeyboardEnabled() || IsEdit(control)) &&
             CanComeIntoView(control))
             order.stops.push_back(control);
@@ -478,7 +501,7 @@ void AddTabStops(Control* within, const Control* from, TabOrder& order)
         return nullptr;
     };
     if (within)
-        within->FindControl(add, kFindVisible | kFindEnabled | kFindMeFirst);
+        within->FindControl(add, kFindMeFirst);
 }
 
 } // namespace

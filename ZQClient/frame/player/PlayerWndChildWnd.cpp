@@ -388,7 +388,7 @@ LRESULT CPlayerWndChildWnd::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
         FollowDesktop();
         return 0;
     case WM_KEYDOWN:
-        if (Cover() && Cover()->OnPlayerKeyDown(static_cast<int>(wParam)))
+        if (!IsKeyOfFocus(wParam) && Cover() && Cover()->OnPlayerKeyDown(static_cast<int>(wParam)))
             return 0;
         break;
     case WM_KEYUP:

@@ -159,6 +159,10 @@ bool CSearchBar::HandleMessage(UINT message, WPARAM wParam)
         return false;
     if (wParam == VK_ESCAPE)
         HideDropDowns();
+    if (wParam == VK_DOWN)
+        for (CSearchDropDown* window : std::initializer_list<CSearchDropDown*>{hot_and_history_, suggestion_window_})
+            if (window && window->TakeKeyboard())
+                return true;
     const bool goes_on = wParam == VK_DOWN || (wParam == VK_TAB && !platform::IsKeyDown(VK_SHIFT));
     if (!goes_on || !IsPageShown())
         return false;

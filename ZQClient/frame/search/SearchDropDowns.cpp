@@ -76,6 +76,23 @@ void CSearchDropDown::SearchFor(std::wstring keyword, int source, bool add_to_hi
         main->Search(keyword, source, add_to_history);
 }
 
+bool CSearchDropDown::TakeKeyboard()
+{
+    if (!platform::IsWindowVisible(GetHWND()))
+        return false;
+    platform::SetFocus(GetHWND());
+    return MoveFocusByTab(true, GetChoices());
+}
+
+LRESULT CSearchDropDown::OnKeyDown(UINT, WPARAM wParam, LPARAM, bool& handled)
+{
+    if (wParam == VK_ESCAPE)
+        platform::SetFocus(platform::GetOwner(GetHWND())); // which gives it to the box
+    else if (!MoveInMenu(wParam, GetRoot()))
+        return Leave(handled);
+    return 0;
+}
+
 LRESULT CSearchDropDown::OnKillFocus(UINT, WPARAM, LPARAM, bool& handled)
 {
     Hide();
@@ -152,6 +169,11 @@ int CSearchHotAndHistoryWindow::GetContentHeight() const
     if (hot_box_->IsOwnVisible())
         return history + hot_box_->GetFixedHeight();
     return history ? history + kPadding : 0;
+}
+
+ui::Control* CSearchHotAndHistoryWindow::GetChoices() const
+{
+    return history_box_->IsOwnVisible() ? static_cast<ui::Control*>(history_client_) : hot_client_;
 }
 
 // ---- Suggestions

@@ -10,19 +10,23 @@
 
 class CFlowBox;
 
-// A window under the search box. It leaves the keyboard in the box; once it was clicked, it goes with the focus.
+// A window under the search box. It leaves the keyboard in the box until it is asked to take it, or clicked; then it
+// goes with the focus.
 class CSearchDropDown : public ui::WindowImplBaseSysCmdCloseThis {
 public:
     void ShowUnder(const ui::Control& box);
     void Hide() { ShowWindow(false, false); }
+    bool TakeKeyboard(); // until Esc; false when it does not show
 
     std::wstring GetSkinFolder() const override { return L"main"; }
 
 protected:
-    virtual int GetContentHeight() const = 0; // 0: nothing to show
+    virtual int GetContentHeight() const = 0;    // 0: nothing to show
+    virtual ui::Control* GetChoices() const = 0; // where the keyboard begins
     void FitHeight();
     void SearchFor(std::wstring keyword, int source, bool add_to_history);
 
+    LRESULT OnKeyDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT OnKillFocus(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT OnCloseRequest(UINT, WPARAM, LPARAM, bool&) override { return Hide(), 0; }
 };
@@ -39,6 +43,7 @@ public:
 private:
     void InitWindow() override;
     int GetContentHeight() const override;
+    ui::Control* GetChoices() const override;
     void ShowHotList(const CHotSearches::List& list);
 
     bool is_complete_ = false;
@@ -61,6 +66,7 @@ public:
 private:
     void InitWindow() override;
     int GetContentHeight() const override;
+    ui::Control* GetChoices() const override { return client_; }
 
     ui::ScrollableBox* client_ = nullptr;
 };

@@ -341,23 +341,35 @@ void CPlayerCtrlBox::PlaceOver(ui::Control& control, int middle, int bottom)
 
 // ---- Lists
 
-void CPlayerCtrlBox::TogglePopup(ui::Box& popup, const ui::Control& button)
+void CPlayerCtrlBox::TogglePopup(ui::Box& popup, ui::Control& button)
 {
     const bool open = open_popup_ != &popup;
     ClosePopup();
     if (!open)
         return;
     open_popup_ = &popup;
+    popup_button_ = &button;
     popup.SetVisible(true);
     const ui::UiRect place = button.GetPos();
     PlaceOver(popup, place.GetCenter().x, place.top - kPopupGap);
+    if (button.IsFocused()) // which only the keyboard gives it
+        MoveInMenu(VK_DOWN);
+}
+
+bool CPlayerCtrlBox::MoveInMenu(int key)
+{
+    return open_popup_ && open_popup_ != volume_popup_ &&
+           GetWindow()->MoveInMenu(static_cast<WPARAM>(key), open_popup_);
 }
 
 bool CPlayerCtrlBox::ClosePopup()
 {
     if (!open_popup_)
         return false;
-    std::exchange(open_popup_, nullptr)->SetVisible(false);
+    ui::Box* const popup = std::exchange(open_popup_, nullptr);
+    if (const ui::Control* focus = GetWindow()->GetFocusControl(); focus && popup->IsChild(focus))
+        popup_button_->SetFocus();
+    popup->SetVisible(false);
     return true;
 }
 

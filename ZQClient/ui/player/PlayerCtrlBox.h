@@ -23,8 +23,9 @@ public:
     void SetFullScreen(bool full_screen);
     void ShowBar(bool show);
 
-    bool ClosePopup();    // false when none is open
-    bool IsInUse() const; // the viewer drags something, has a list open or rests on the bar
+    bool ClosePopup();        // false when none is open
+    bool MoveInMenu(int key); // in the list that is open; false when it does not
+    bool IsInUse() const;     // the viewer drags something, has a list open or rests on the bar
     void OnMouseMoved(ui::CPoint point);
 
     // What a click on the picture and the space key do too.
@@ -45,7 +46,7 @@ private:
     void PlaceOver(ui::Control& control, int middle, int bottom); // inside the box
 
     // ---- Lists. One is open at a time.
-    void TogglePopup(ui::Box& popup, const ui::Control& button);
+    void TogglePopup(ui::Box& popup, ui::Control& button);
     void AddChoice(ui::Box& list, const std::wstring& text, bool is_chosen, std::function<void()> choose,
                    bool for_members = false);
     void FillSubtitles();
@@ -73,6 +74,7 @@ private:
     ui::Box* definition_popup_ = nullptr;
 
     ui::Box* open_popup_ = nullptr;
+    ui::Control* popup_button_ = nullptr; // that opened it
     int shown_second_ = -1;
     int duration_ms_ = 0;
 };

@@ -82,6 +82,8 @@ LRESULT CDropDownWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lPara
         return WatchMouse(), 0;
     if ((message == WM_KEYDOWN && wParam == VK_ESCAPE) || (message == WM_SYSCOMMAND && (wParam & 0xFFF0) == SC_CLOSE))
         return Hide(), 0;
+    if (message == WM_KEYDOWN && MoveInMenu(wParam, GetRoot()))
+        return 0;
     return WindowImplBase::HandleMessage(message, wParam, lParam);
 }
 

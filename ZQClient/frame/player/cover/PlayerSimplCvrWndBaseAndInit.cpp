@@ -119,6 +119,7 @@ void CPlayerSimplCvrWndBaseAndInit::SetWindowMode(int display_mode)
     ShowMainFrameButton(has_main_frame_button_);
     picture_->SetVisible(display_mode != DISPLAY_MODE_SMALL_WINDOW); // there the picture moves the window
     UpdateMode();
+    SetFocusControl(nullptr); // the bars would stay for it
     WakeBars();
 }
 

@@ -39,6 +39,7 @@ protected:
     void InitWindow() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnNcHitTest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    bool TakesFocusByPointer() const override { return false; }
 
     // The parts of the layout; each layer adds its own. A part that is missing leaves the cover without handlers.
     virtual std::vector<SkinPart> GetParts();

@@ -187,8 +187,17 @@ void CPlayerSimplCvrWndPlayCtrl::ShowSpeedTip(const std::wstring& text_id, bool 
 bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyDown(int key)
 {
     CPlayerInterface* player = GetPlayerInterface();
+    if (!is_complete_ || !player || IsKeyOfFocus(static_cast<WPARAM>(key)))
+        return false;
+    if (controls_->MoveInMenu(key))
+        return true;
+    if (key == VK_TAB) {
+        WakeBars(); // it goes to what shows
+        Window* const window = FromHandle(platform::GetFocus());
+        return window && window->MoveFocusByTab(!platform::IsKeyDown(VK_SHIFT));
+    }
     // The key that comes again without having been let go is held.
-    if (!is_complete_ || !player || key != VK_RIGHT || !std::exchange(is_right_down_, true))
+    if (pressed_keys_.insert(key).second || key != VK_RIGHT)
         return false;
     if (rate_before_ > 0 || player->GetPlayState() != PLAY_STATE_PLAYING)
         return true;
@@ -200,7 +209,6 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyDown(int key)
 
 void CPlayerSimplCvrWndPlayCtrl::EndFastPlay()
 {
-    is_right_down_ = false;
     const float rate = std::exchange(rate_before_, 0.0F);
     if (rate <= 0)
         return;
@@ -214,6 +222,8 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyUp(int key)
     CPlayerInterface* player = GetPlayerInterface();
     if (!is_complete_ || !player)
         return false;
+    if (!pressed_keys_.erase(key))
+        return true; // it has pressed a control, or closed a window
     const bool was_fast = rate_before_ > 0;
     if (key == VK_RIGHT)
         EndFastPlay();
@@ -230,8 +240,7 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyUp(int key)
         player->ExitFullScreen();
         return true;
     case VK_SPACE:
-        if (!GetFocusControl()) // a button that has the focus has been pressed by it
-            CPlayerCtrlBox::TogglePlay();
+        CPlayerCtrlBox::TogglePlay();
         break;
     case VK_LEFT:
     case VK_RIGHT:
@@ -250,22 +259,12 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyUp(int key)
     return true;
 }
 
-// The Tab key goes from control to control; the first time there is none to start from.
-bool CPlayerSimplCvrWndPlayCtrl::MoveFocus()
-{
-    WakeBars();
-    if (GetFocusControl())
-        return false;
-    MoveFocusByTab(!platform::IsKeyDown(VK_SHIFT));
-    return true;
-}
-
 LRESULT CPlayerSimplCvrWndPlayCtrl::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
     const int key = static_cast<int>(wParam);
     switch (message) {
     case WM_KEYDOWN:
-        if (key == VK_TAB ? MoveFocus() : OnPlayerKeyDown(key))
+        if (OnPlayerKeyDown(key))
             return 0;
         break;
     case WM_KEYUP:
@@ -273,18 +272,13 @@ LRESULT CPlayerSimplCvrWndPlayCtrl::HandleMessage(UINT message, WPARAM wParam, L
             return 0;
         break;
     case WM_KILLFOCUS:
+        pressed_keys_.clear();
         EndFastPlay();
         break;
     case WM_POINTERUP:
-    case WM_LBUTTONUP: {
+    case WM_LBUTTONUP:
         WakeBars(); // a mouse that only clicks has not come to rest
-        // The focus is for the keyboard: the space key after a click is for the film, not for the button again.
-        const nbase::WeakFlag alive = GetWeakFlag();
-        const LRESULT result = CPlayerSimplCvrWndBaseAndInit::HandleMessage(message, wParam, lParam);
-        if (!alive.expired())
-            SetFocusControl(nullptr);
-        return result;
-    }
+        break;
     case WM_TIMER:
         if (wParam != kTipTimer)
             break;

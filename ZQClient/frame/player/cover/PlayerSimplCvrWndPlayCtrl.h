@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "ZQClient/frame/player/cover/PlayerSimplCvrWndBaseAndInit.h"
 #include "ZQClient/ui/player/PlayerSkipTip.h"
 
@@ -47,7 +49,6 @@ protected:
 private:
     void ShowSpeedTip(const std::wstring& text_id, bool stays);
     void EndFastPlay();
-    bool MoveFocus();
 
     CPlayerCtrlBox* controls_ = nullptr;
     ui::Box* vip_tip_ = nullptr;
@@ -62,6 +63,6 @@ private:
     ui::Box* speed_tip_ = nullptr;
     ui::Label* speed_tip_text_ = nullptr;
 
-    bool is_right_down_ = false;
-    float rate_before_ = 0; // while a held key plays faster
+    std::set<int> pressed_keys_; // that mean the film; they act when they are let go
+    float rate_before_ = 0;      // while a held key plays faster
 };

@@ -78,12 +78,12 @@ void CPlayerSidebarWindow::LoadRelations(const AlbumLists& lists, int height, in
 
 void CPlayerSidebarWindow::ShowMoreSeries()
 {
-    more_series_->SetVisible(true);
     more_series_client_->RemoveAll();
     MoveCurrentRelationToFront();
     for (const channel::RefDramaStruct& drama : drama_detail_.refList)
         AddCard<CHRelateAlbumBox>(*more_series_client_, "播放器相关系列", kWideHeight)
             ->SetAlbumData(drama, IsCurrent(drama));
+    ShowList(*more_series_);
 }
 
 // ---- Recommendations

@@ -112,21 +112,21 @@ void CPlayerSidebarWindow::AttachHandlers()
     WhenClicked(*download_, [this] { OnDownloadClick(); });
     WhenClicked(*selector_vip_, [this] { OnVipClick(); });
     WhenClicked(*trailer_vip_, [this] { OnVipClick(); });
-    WhenClicked(*short_desc_close_, [this] { SetPanel(is_selector_mode_ ? PANEL_SELECTOR : PANEL_TRAILER); });
+    WhenClicked(*short_desc_close_, [this] { TurnTo(is_selector_mode_ ? PANEL_SELECTOR : PANEL_TRAILER); });
     for (CPlayerSelectorTopBox* top : {selector_top_, trailer_top_})
         if (top)
-            WhenClicked(top, L"selector_top_short_desc_btn", [this] { SetPanel(PANEL_SHORT_DESC); });
-    WhenClicked(*trailer_short_desc_, [this] { SetPanel(PANEL_SHORT_DESC); });
+            WhenClicked(top, L"selector_top_short_desc_btn", [this] { TurnTo(PANEL_SHORT_DESC); });
+    WhenClicked(*trailer_short_desc_, [this] { TurnTo(PANEL_SHORT_DESC); });
     WhenClicked(*show_all_episodes_, [this] {
-        all_episodes_->SetVisible(true);
         ScrollToPlayingEpisode();
+        ShowList(*all_episodes_);
     });
-    WhenClicked(*all_episodes_close_, [this] { all_episodes_->SetVisible(false); });
+    WhenClicked(*all_episodes_close_, [this] { TurnTo(active_panel_); });
     WhenClicked(*tabs_left_, [this] { TurnTabs(-1); });
     WhenClicked(*tabs_right_, [this] { TurnTabs(1); });
     WhenClicked(*selector_albums_.show_all_relation, [this] { ShowMoreSeries(); });
     WhenClicked(*trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
-    WhenClicked(*more_series_close_, [this] { more_series_->SetVisible(false); });
+    WhenClicked(*more_series_close_, [this] { TurnTo(active_panel_); });
     subscribe_buttons_.Attach(subscribe_, unsubscribe_);
     if (ui::ScrollBar* bar = episode_list_->GetVerticalScrollBar())
         bar->SetMouseEnabled(false);
@@ -222,6 +222,19 @@ bool CPlayerSidebarWindow::SetPanel(int panel)
     return true;
 }
 
+void CPlayerSidebarWindow::TurnTo(int panel)
+{
+    SetPanel(panel);
+    GoOnByKey();
+}
+
+void CPlayerSidebarWindow::ShowList(ui::Box& list)
+{
+    list.SetVisible(true);
+    panels_[active_panel_]->SetVisible(false); // Tab would go to what it covers
+    GoOnByKey();
+}
+
 bool CPlayerSidebarWindow::LoadTrailer()
 {
     if (!is_complete_)
@@ -307,6 +320,9 @@ LRESULT CPlayerSidebarWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM 
             platform::PostMessage(platform::GetParent(cover), message, wParam, lParam);
         return 0;
     case WM_KEYDOWN:
+        if (IsKeyOfFocus(wParam))
+            break;
+        [[fallthrough]];
     case WM_KEYUP:
     case WM_SYSKEYDOWN:
         platform::PostMessage(cover, message, wParam, lParam);
@@ -317,6 +333,7 @@ LRESULT CPlayerSidebarWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM 
         CToastWindow::Show(GetHWND(), wParam == 1 ? L"STRID_SUBSCRIBE_SUCCEED" : L"STRID_SUBSCRIBE_CANCEL");
         return 0;
     default:
-        return WindowImplBase::HandleMessage(message, wParam, lParam);
+        break;
     }
+    return WindowImplBase::HandleMessage(message, wParam, lParam);
 }

@@ -50,6 +50,7 @@ protected:
     void InitWindow() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnNcHitTest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    bool TakesFocusByPointer() const override { return false; }
 
 private:
     struct AlbumLists { // each panel has them
@@ -61,6 +62,9 @@ private:
 
     std::vector<SkinPart> GetParts();
     void AttachHandlers();
+    // What the viewer asks for; the keyboard goes on there.
+    void TurnTo(int panel);
+    void ShowList(ui::Box& list); // over the panel
     void OnDownloadClick();
     void OnVipClick();
     bool LoadTrailer();

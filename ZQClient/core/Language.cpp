@@ -175,7 +175,7 @@ std::wstring CountText(const std::wstring& forms, const std::wstring& code, std:
 std::wstring NameEpisode(int number)
 {
     const ui::LangStrings& texts = *ui::LangStrings::Instance();
-    return texts.GetText(L"STRID_EPISODE") + std::to_wstring(number) + texts.GetText(L"STRID_DOWNLOAD_EPISODE_BACK");
+    return texts.GetText(L"STRID_EPISODE") + std::to_wstring(number) + texts.GetText(L"STRID_EPISODE_BACK");
 }
 
 } // namespace lang

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "ZQClient/core/Language.h"
 #include "ZQClient/data/http/PictureLoader.h"
 #include "uikit/core/TextUtil.h"
 #include "utility/String.h"
@@ -13,14 +14,9 @@ std::wstring CDownloadRowBox::FormatSize(std::int64_t bytes)
     return ui::TextUtil::Printf(L"%lld.%02lldM", hundredths / 100, hundredths % 100);
 }
 
-std::wstring CDownloadRowBox::FormatEpisode(int number)
-{
-    return TextOf(L"STRID_DOWNLOAD_EPISODE_FORE") + std::to_wstring(number) + TextOf(L"STRID_DOWNLOAD_EPISODE_BACK");
-}
-
 std::wstring CDownloadRowBox::FormatTitle(const channel::DownloadTask& task)
 {
-    return utility::string::s2ws(task.title) + TextOf(L"STRID_DOWNLOAD_TITLE_GAP") + FormatEpisode(task.sort);
+    return utility::string::s2ws(task.title) + TextOf(L"STRID_DOWNLOAD_TITLE_GAP") + lang::NameEpisode(task.sort);
 }
 
 bool CDownloadRowBox::BuildRow(const std::wstring& file, int height, std::initializer_list<SkinPart> parts)

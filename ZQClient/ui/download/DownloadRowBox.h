@@ -9,11 +9,10 @@
 #include "uikit/controls/Button.h"
 
 // What the rows of the two download lists share: a ground named "root" that lights up under the mouse, a poster, and
-// the way they write sizes and episodes.
+// the way they write sizes and titles.
 class CDownloadRowBox : public CCustomBaseBox {
 public:
-    static std::wstring FormatSize(std::int64_t bytes); // "12.50M"
-    static std::wstring FormatEpisode(int number);
+    static std::wstring FormatSize(std::int64_t bytes);                 // "12.50M"
     static std::wstring FormatTitle(const channel::DownloadTask& task); // with its episode
 
 protected:

@@ -1,5 +1,6 @@
 #include "ZQClient/ui/download/HDownloadedItem.h"
 
+#include "ZQClient/core/Language.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
@@ -21,7 +22,7 @@ void CHDownloadedItem::SetTaskData(const channel::DownloadTask& task)
     if (!IsBuilt())
         return;
     task_ = task;
-    title_->SetText(FormatEpisode(task.sort));
+    title_->SetText(lang::NameEpisode(task.sort));
     size_->SetText(FormatSize(static_cast<std::int64_t>(task.fileSize)));
 }
 

@@ -15,6 +15,9 @@ namespace platform {
 void SetFullScreen(HWND window, bool full_screen);
 bool IsFullScreen(HWND window);
 
+// It is visible with all its parents, and the window manager, which takes its time, shows it by now.
+bool IsWindowOnScreen(HWND window);
+
 // The desktop has taken an icon of ours into its tray. It decides so a moment after the icon was added.
 bool HasTray();
 

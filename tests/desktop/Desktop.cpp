@@ -99,7 +99,7 @@ Manager ChooseManager()
 struct Desktop::Connection {
     Display* display = nullptr;
     std::map<KeySym, KeyCode> made; // keys for characters that the keyboard lacks
-    unsigned next_free = 255;
+    int next_free = 256;            // codes from here on are taken
 
     ~Connection()
     {
@@ -107,20 +107,26 @@ struct Desktop::Connection {
             XCloseDisplay(display);
     }
 
-    KeyCode MakeKey(KeySym symbol)
+    // All in one go: after each change of the keyboard a window manager reads all of it anew, which takes a while.
+    void MakeKeys(std::vector<KeySym> symbols)
     {
-        KeyCode& code = made[symbol];
-        if (!code) {
-            code = static_cast<KeyCode>(next_free--);
-            XChangeKeyboardMapping(display, code, 1, &symbol, 1);
-            XSync(display, False);
-        }
-        return code;
+        std::ranges::sort(symbols);
+        symbols.erase(std::unique(symbols.begin(), symbols.end()), symbols.end());
+        std::erase_if(symbols, [this](KeySym symbol) { return made.contains(symbol); });
+        if (symbols.empty())
+            return;
+        next_free -= static_cast<int>(symbols.size());
+        for (std::size_t i = 0; i < symbols.size(); ++i)
+            made[symbols[i]] = static_cast<KeyCode>(next_free + static_cast<int>(i));
+        XChangeKeyboardMapping(display, next_free, 1, symbols.data(), static_cast<int>(symbols.size()));
+        XSync(display, False);
     }
     KeyCode FindKey(KeySym symbol)
     {
-        const KeyCode code = XKeysymToKeycode(display, symbol);
-        return code ? code : MakeKey(symbol);
+        if (const KeyCode code = XKeysymToKeycode(display, symbol))
+            return code;
+        MakeKeys({symbol});
+        return made[symbol];
     }
 };
 
@@ -247,6 +253,11 @@ void Desktop::StartCompositor()
     Await("compositor", [&] { return XGetSelectionOwner(connection_->display, selection) != 0; });
 }
 
+void Desktop::HoldManager(bool hold)
+{
+    kill(manager_, hold ? SIGSTOP : SIGCONT);
+}
+
 void Desktop::KillCompositor()
 {
     End(compositor_);
@@ -274,7 +285,7 @@ Desktop::Desktop(Kind kind, SIZE size) : kind_(kind), connection_(std::make_uniq
     if (kind == Kind::Bare)
         return;
     const Manager manager = ChooseManager();
-    programs_.push_back(Start(manager.command));
+    programs_.push_back(manager_ = Start(manager.command));
     if (manager.with_picom)
         StartCompositor();
     WaitForManager();
@@ -397,15 +408,24 @@ void Desktop::Key(const std::string& combination)
 void Desktop::Type(const std::wstring& text)
 {
     Display* display = connection_->display;
+    const auto symbol_of = [](wchar_t character) {
+        return static_cast<KeySym>(character) | (character > 0xFF ? 0x1000000 : 0);
+    };
+    // Whether it is written by that key with or without Shift.
+    const auto writes = [display](KeySym symbol, int level) {
+        const KeyCode code = XKeysymToKeycode(display, symbol);
+        return code && XkbKeycodeToKeysym(display, code, 0, level) == symbol;
+    };
+    std::vector<KeySym> missing;
+    for (const wchar_t character : text)
+        if (const KeySym symbol = symbol_of(character); !writes(symbol, 0) && !writes(symbol, 1))
+            missing.push_back(symbol);
+    connection_->MakeKeys(missing);
     for (const wchar_t character : text) {
-        KeySym symbol = static_cast<KeySym>(character);
-        if (character > 0xFF)
-            symbol |= 0x1000000;
-        KeyCode code = XKeysymToKeycode(display, symbol);
-        const bool plain = code && XkbKeycodeToKeysym(display, code, 0, 0) == symbol;
-        const bool shifted = code && !plain && XkbKeycodeToKeysym(display, code, 0, 1) == symbol;
-        if (!plain && !shifted)
-            code = connection_->MakeKey(symbol);
+        const KeySym symbol = symbol_of(character);
+        const auto made = connection_->made.find(symbol);
+        const KeyCode code = made != connection_->made.end() ? made->second : XKeysymToKeycode(display, symbol);
+        const bool shifted = made == connection_->made.end() && !writes(symbol, 0);
         if (shifted)
             HoldKey("Shift");
         SendKey(code, true);

@@ -71,7 +71,8 @@ public:
     Picture Look();                      // the whole screen
     Picture Look(const RECT& rectangle); // a part of it
 
-    // These end what they name, for tests of bad days.
+    // For tests of bad days. A window manager that is held does nothing until it is let go.
+    void HoldManager(bool hold);
     void KillServer();
     void KillCompositor();
     void StartCompositor();
@@ -89,6 +90,7 @@ private:
     std::string display_name_;
     std::vector<pid_t> programs_;
     pid_t server_ = 0;
+    pid_t manager_ = 0; // one of the programs
     pid_t compositor_ = 0;
     std::unique_ptr<Connection> connection_;
 };

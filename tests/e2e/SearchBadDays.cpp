@@ -32,6 +32,8 @@ TEST_CASE("What is typed is only text, and is remembered until the viewer clears
 TEST_CASE("A search shows its own answer or that there was none, grows when scrolled, and leads back")
 {
     e2e::Viewer viewer;
+    // The viewer is in the box before there is anything to propose.
+    viewer.service.Spoil(R"({"path": "/cms/pc/search/hot", "times": 1, "delay": 3000})");
     e2e::Client client;
     WaitForStart(viewer);
 

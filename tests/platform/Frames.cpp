@@ -143,3 +143,20 @@ TEST_CASE("the window manager keeps a window's limits, and its own maximising an
         [&] { return TheDesktop().Look().At(590, 490) != 0xFF && TheDesktop().Look().At(490, 390) == 0xFF; }));
     CHECK_FALSE(other.HasState(window, "_NET_WM_STATE_MAXIMIZED_VERT"));
 }
+
+TEST_CASE("a window keeps the focus until a busy window manager has come to it")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({100, 100, 300, 300});
+    screen.HoldManager(true);
+    window.Show();
+    desktop::RunFor(1500);
+    CHECK_FALSE(IsWindowOnScreen(window));
+    screen.HoldManager(false);
+    CHECK(WaitUntil([&] { return IsWindowOnScreen(window); }));
+    CHECK(WaitUntil([&] {
+        screen.Key("a");
+        return window.Got(WM_KEYDOWN);
+    }));
+    CHECK_FALSE(window.Got(WM_KILLFOCUS));
+}

@@ -1,5 +1,7 @@
 #include "uikit/automation/UIAProvider.h"
 
+#include "platform/window/DesktopState.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -92,7 +94,7 @@ bool UIAControlProvider::IsEnabled() const
 bool UIAControlProvider::IsOffscreen() const
 {
     const Window* window = control_->GetWindow();
-    return !control_->IsVisible() || !window || !platform::IsWindowVisible(window->GetHWND());
+    return !control_->IsVisible() || !window || !platform::IsWindowOnScreen(window->GetHWND());
 }
 
 bool UIAControlProvider::IsInView() const
@@ -105,6 +107,13 @@ bool UIAControlProvider::IsInView() const
 
 UiRect UIAControlProvider::GetBoundingRectangle() const
 {
+    // Who asks may click there, so it has to be the place that the screen shows. A layout waits for the next paint.
+    const nbase::WeakFlag alive = control_->GetWeakFlag();
+    if (const Window* window = control_->GetWindow())
+        for (const HWND painted : {platform::GetTopLevel(window->GetHWND()), window->GetHWND()})
+            platform::UpdateWindow(painted);
+    if (alive.expired())
+        return {};
     UiRect rect = control_->GetPosWithScrollOffset();
     if (const Window* window = control_->GetWindow())
         rect.Offset(platform::ClientToScreen(window->GetHWND(), {}));

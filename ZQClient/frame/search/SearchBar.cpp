@@ -4,6 +4,7 @@
 
 #include <glog/logging.h>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
@@ -77,6 +78,10 @@ CSearchBar::CSearchBar(ui::Control& frame, ui::RichEdit& edit, ui::Control& butt
                     if (!hot_and_history_ || !platform::IsWindowVisible(hot_and_history_->GetHWND()))
                         ShowSearchHotAndHistoryWindow();
                 }));
+    WhenAnnounced(*this, EVENT_ID_HOT_SEARCH_LOADED, [this] {
+        if (awaits_hot_list_)
+            ShowSearchHotAndHistoryWindow();
+    });
 }
 
 HWND CSearchBar::GetMainWindow() const
@@ -110,6 +115,7 @@ void CSearchBar::OnSearchBoxFocus(bool focused, bool is_chosen)
 void CSearchBar::OnSearchTextChange()
 {
     suggestions_.Cancel();
+    awaits_hot_list_ = false;
     if (is_own_doing_)
         return;
     if (edit_.GetText().empty())
@@ -230,12 +236,14 @@ void CSearchBar::ShowSearchHotAndHistoryWindow()
     hot_and_history_->FillHistory(CLocalData::GetInstance().GetSearchHistory());
     hot_and_history_->FillHotLists(hot_searches_);
     hot_and_history_->ShowUnder(frame_);
+    awaits_hot_list_ = hot_searches_.Get().empty();
 }
 
 // The box loses the focus to a drop-down that is being clicked: that one stays.
 void CSearchBar::HideDropDowns()
 {
     suggestions_.Cancel();
+    awaits_hot_list_ = false;
     for (CSearchDropDown* window : std::initializer_list<CSearchDropDown*>{hot_and_history_, suggestion_window_})
         if (window && platform::GetFocus() != window->GetHWND())
             window->Hide();

@@ -58,7 +58,8 @@ private:
     ui::Control& frame_;
     ui::RichEdit& edit_;
     std::function<void()> show_page_;
-    bool is_own_doing_ = false; // the text or the focus changes, but not by the viewer
+    bool is_own_doing_ = false;    // the text or the focus changes, but not by the viewer
+    bool awaits_hot_list_ = false; // the viewer has opened the drop-down before there was one
     std::wstring last_keyword_;
     std::vector<std::wstring> placeholders_;
     std::size_t next_placeholder_ = 0;

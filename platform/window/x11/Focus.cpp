@@ -14,8 +14,10 @@ bool in_front = false;     // the active window is the one that the user works w
 HWND key_holder = nullptr; // the top-level window that the server sends keys to
 HWND asked_for = nullptr;  // which one we want there
 std::int64_t asked_until = 0;
-constexpr int Patience = 500; // milliseconds for the window manager
-unsigned verification = 0;    // waits until the window manager has made up its mind
+bool is_answered = true;            // it has had the keys since
+constexpr int Patience = 500;       // milliseconds for the window manager
+constexpr int LongPatience = 10000; // as long as it has given them to nobody
+unsigned verification = 0;          // waits until the window manager has made up its mind
 
 bool IsInside(HWND window, HWND ancestor)
 {
@@ -120,6 +122,7 @@ void AskForKeys(HWND window)
         XSetInputFocus(server.display, holder->id, RevertToPointerRoot, CurrentTime);
     }
     asked_until = NowMilliseconds() + Patience;
+    is_answered = false;
     VerifySoon(Patience);
 }
 
@@ -132,13 +135,27 @@ HWND ServersChoice()
     return id > PointerRoot && FindById(id) ? GetTopLevel(ToHandle(id)) : nullptr;
 }
 
+// It may have much to do before it shows our window and gives it the keys; until then nobody has them.
+bool IsManagerBusy()
+{
+    const Record asked = Find(asked_for);
+    if (is_answered || !asked || !asked->Has(WS_VISIBLE) || !GetServer().has_window_manager ||
+        NowMilliseconds() > asked_until + LongPatience)
+        return false;
+    const std::vector<unsigned long> active = ReadNumbers(GetServer().root, GetServer().atoms._NET_ACTIVE_WINDOW);
+    return !asked->mapped || active.empty() || active[0] == NoXid;
+}
+
 void Verify()
 {
     verification = 0;
     if (!IsConnected())
         return;
     const HWND choice = ServersChoice();
+    if (!choice && IsManagerBusy())
+        return VerifySoon(Patience);
     key_holder = asked_for = choice;
+    is_answered = true;
     if (!choice) {
         LoseForeground();
         return;
@@ -189,6 +206,7 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
     if (!record || record->host)
         return;
     key_holder = event.type == FocusIn ? record->handle : nullptr;
+    is_answered = is_answered || (key_holder && key_holder == asked_for);
     if (event.type == FocusOut) {
         if (KeyHolder(active) == record->handle)
             VerifySoon(50); // another window of ours may be next

@@ -246,6 +246,12 @@ bool IsWindowVisible(HWND window)
     return record->Has(WS_VISIBLE) && (!parent || IsWindowVisible(record->parent));
 }
 
+bool IsWindowOnScreen(HWND window)
+{
+    const Record record = Find(window);
+    return record && record->mapped && IsWindowVisible(window) && (!record->parent || IsWindowOnScreen(record->parent));
+}
+
 bool IsIconic(HWND window)
 {
     const Record record = Find(window);

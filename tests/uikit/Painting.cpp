@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <algorithm>
+
 #include <cairo.h>
 
 #include "tests/uikit/LayoutWindow.h"
@@ -79,6 +81,27 @@ TEST_CASE("Scrolled pixels are the ones that a new drawing gives")
         }
         window->SendMessage(WM_CLOSE);
     }
+}
+
+TEST_CASE("The marks above a letter are drawn where the layout leaves room, whatever is drawn anew")
+{
+    Stage();
+    UiResources::AddFont(L"font", L"system", 14, false, false, false, false, true);
+    auto* window = new LayoutWindow(R"(<Window><VBox bkcolor="#FF141516">
+        <Control name="above" height="20" bkcolor="#FF202020"/>
+        <Label name="text" height="14" text="أُوقفت" normaltextcolor="#FFFFFFFF"/><Control/></VBox></Window>)");
+    REQUIRE(window->Open({50, 50, 250, 150}));
+    const std::vector<std::uint32_t> with_mark = DrawnAnew(*window);
+    const auto row = with_mark.begin() + 17 * window->GetRenderContext()->GetWidth(); // in the control above
+    CHECK(std::any_of(row, row + 100, [&](std::uint32_t pixel) { return pixel != *row; }));
+
+    window->FindControl(L"above")->Invalidate();
+    window->Paint();
+    CHECK(Picture(*window) == with_mark);
+    window->FindControl(L"text")->SetVisible(false);
+    window->Paint();
+    CHECK(Picture(*window) == DrawnAnew(*window));
+    window->SendMessage(WM_CLOSE);
 }
 
 TEST_CASE("A removed control lives on while one of its handlers runs a loop")

@@ -558,8 +558,10 @@ void Control::SetPos(UiRect rect)
         arrange_pending_ = false;
         return;
     }
-    UiRect changed = item_rect_.IsEmpty() ? rect : Union(item_rect_, rect);
+    const UiRect before = GetDrawnRect();
+    const bool had_place = !item_rect_.IsEmpty();
     item_rect_ = rect;
+    const UiRect changed = had_place ? Union(before, GetDrawnRect()) : GetDrawnRect();
     cache_dirty_ = true;
     if (!window_)
         return;
@@ -833,14 +835,14 @@ void Control::AlphaPaint(IRenderContext& context, const UiRect& update)
         recorded_paint_rect_ = update;
         recorded_render_offset_ = context.GetWindowOrg();
     }
-    const UiRect visible = Intersection(update, item_rect_);
+    const UiRect visible = Intersection(update, GetDrawnRect());
     if (visible.IsEmpty() || context.IsClippedOut(visible))
         return;
 
     if (alpha_ < 255)
         PaintFaded(context, visible);
     else if (use_cache_)
-        PaintCached(context, visible);
+        PaintCached(context, Intersection(update, item_rect_));
     else
         PaintDirect(context, update);
     PaintOutline(context);
@@ -882,7 +884,7 @@ void Control::PaintCached(IRenderContext& context, const UiRect& visible)
 
 void Control::PaintDirect(IRenderContext& context, UiRect update)
 {
-    UiRect clip = item_rect_;
+    UiRect clip = GetDrawnRect();
     if (box_shadow_ && box_shadow_->HasShadow()) {
         int extent = std::abs(box_shadow_->offset.x) + box_shadow_->blur_size;
         clip.Inflate(extent, extent);
@@ -910,7 +912,7 @@ void Control::PaintOutline(IRenderContext& context)
 void Control::Paint(IRenderContext& context, const UiRect& update)
 {
     paint_rect_ = Intersection(update, item_rect_);
-    if (paint_rect_.IsEmpty())
+    if (Intersection(update, GetDrawnRect()).IsEmpty())
         return;
     PaintShadow(context);
     PaintBkColor(context);

@@ -407,6 +407,18 @@ void LabelTemplate<Base>::SetPos(UiRect rect)
         UpdateAutoToolTip();
 }
 
+// Marks above Arabic letters and their feet reach beyond a line that is made for Latin ones.
+template <typename Base>
+UiRect LabelTemplate<Base>::GetDrawnRect() const
+{
+    constexpr bool is_plain = std::is_same_v<Base, Control>; // a box keeps its children inside
+    UiRect rect = this->item_rect_;
+    const bool has_text = !text_.empty() || !text_id_.empty();
+    if (is_plain && has_text && !rect.IsEmpty() && this->GetBorderRound() == CSize())
+        rect.Inflate(0, DpiScaler::Instance()->ScaleInt(4));
+    return rect;
+}
+
 template <typename Base>
 void LabelTemplate<Base>::SetAutoToolTip(bool value)
 {

@@ -60,6 +60,7 @@ public:
 
     std::wstring GetWords(bool whole_only = false) override;
     void SetPos(UiRect rect) override;
+    UiRect GetDrawnRect() const override;
     CSize EstimateText(CSize available, bool& re_estimate) override;
     bool HasHotState() const override;
 

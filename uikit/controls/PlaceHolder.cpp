@@ -183,7 +183,7 @@ void PlaceHolder::Invalidate()
     if (!IsVisible())
         return;
     cache_dirty_ = true;
-    InvalidatePart(GetPos(true));
+    InvalidatePart(GetDrawnRect());
 }
 
 void PlaceHolder::InvalidatePart(UiRect part)

@@ -69,6 +69,8 @@ public:
     // ---- Place, in client coordinates of the window
     virtual UiRect GetPos(bool /*with_shadow*/ = true) const { return item_rect_; }
     virtual void SetPos(UiRect rect);
+    // Its place, and what it may draw beyond that where the layout leaves room.
+    virtual UiRect GetDrawnRect() const { return item_rect_; }
     HorAlign GetHorAlignType() const { return hor_align_; }
     void SetHorAlignType(HorAlign align); // left and right change places in a mirrored control
     VerAlign GetVerAlignType() const { return ver_align_; }

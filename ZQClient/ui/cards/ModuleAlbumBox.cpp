@@ -1,5 +1,7 @@
 #include "ZQClient/ui/cards/ModuleAlbumBox.h"
 
+#include <algorithm>
+
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/EpisodeTexts.h"
@@ -52,9 +54,10 @@ void CModuleAlbumBox::SetItemSize(ui::CSize size)
     SetFixedWidth(size.cx);
     SetFixedHeight(size.cy);
     poster_->SetFixedHeight(static_cast<int>(size.cx * kCoverProportion));
-    title_->SetFixedHeight(22 * size.cy / kFirstSize.cy);
+    // Never lower than a line of their letters.
+    title_->SetFixedHeight(std::max(22 * size.cy / kFirstSize.cy, is_small ? 17 : 20));
     title_->SetFont(is_small ? L"system_12" : L"system_14");
-    desc_->SetFixedHeight(20 * size.cy / kFirstSize.cy);
+    desc_->SetFixedHeight(std::max(20 * size.cy / kFirstSize.cy, is_small ? 14 : 17));
     desc_->SetFont(is_small ? L"system_10" : L"system_12");
 }
 

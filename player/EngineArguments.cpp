@@ -72,6 +72,8 @@ std::vector<std::string> EngineArguments(const std::string& log_file, bool hardw
         "--sub-margin=50",    "--ipv4-timeout=5000",    "--no-video-title-show",
     };
     arguments.push_back(hardware_decoding ? "--avcodec-fast" : "--no-audio");
+    // After a stream has run dry the last picture stays until there is a whole one. Else it is grey for seconds.
+    arguments.push_back("--no-avcodec-corrupted");
     // Without a graphics card, OpenGL takes a second to begin and draws slower than X11 itself, which is what is left.
     if (!HasGraphicsCard())
         arguments.push_back("--no-xlib");

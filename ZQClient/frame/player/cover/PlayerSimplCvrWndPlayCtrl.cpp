@@ -56,12 +56,12 @@ void CPlayerSimplCvrWndPlayCtrl::AttachHandlers()
 void CPlayerSimplCvrWndPlayCtrl::UpdateMode()
 {
     CPlayerSimplCvrWndBaseAndInit::UpdateMode();
-    const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
+    const bool has_controls = display_mode_ != DISPLAY_MODE_SMALL_WINDOW && !notice_->IsOwnVisible();
     controls_->SetFullScreen(display_mode_ == DISPLAY_MODE_FULL_SCREEN);
-    controls_->SetVisible(!is_small && !notice_->IsOwnVisible());
-    skip_tip_->SetAllowed(!is_small);
+    controls_->SetVisible(has_controls);
+    skip_tip_->SetAllowed(has_controls);
     TogglePopup(false); // its button is elsewhere now
-    if (!is_small)
+    if (has_controls)
         return;
     for (const int tip : {TIP_VIP, TIP_LOGIN, TIP_SKIP})
         HideTip(tip);

@@ -19,6 +19,7 @@ namespace {
 
 constexpr float kSpeeds[] = {2.0F, 1.5F, 1.25F, 1.0F, 0.75F, 0.5F};
 constexpr int kPopupGap = 8;
+constexpr int kRoomForLength = 560; // in a narrower picture the film's length goes
 enum SubtitleMode { SUBTITLE_SHOWN = 0, SUBTITLE_OFF = 2 };
 
 // 3:07, 1:03:07
@@ -143,6 +144,13 @@ bool CPlayerCtrlBox::Attach()
     ShowPlayState();
     ListenToPlayer();
     return true;
+}
+
+void CPlayerCtrlBox::SetPos(ui::UiRect rect)
+{
+    if (time_all_)
+        time_all_->SetVisible(rect.GetWidth() >= kRoomForLength);
+    Box::SetPos(rect);
 }
 
 // A listener only looks: the player tells its changes from within its own steps.

@@ -12,6 +12,7 @@
 class CPlayerCtrlBox : public ui::Box {
 public:
     std::wstring GetType() const override { return L"PlayerCtrlBox"; }
+    void SetPos(ui::UiRect rect) override;
 
     bool Attach(); // once, when the layout stands. False when the layout lacks something.
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -67,6 +68,7 @@ public:
     virtual bool RestartEpisode() = 0;
     virtual void PlayNext() = 0;
     virtual void TryPlayAfterFault(int flag) = 0;
+    virtual std::function<void()> GetWayBack() = 0; // plays on what is watched now; none when nothing is
 
     // ---- State
     virtual bool Start() = 0;

@@ -104,6 +104,7 @@ TEST_CASE("the bar tells speed and volume from the start, and offers the subtitl
         const std::size_t count = player.GetPlayInfo().record.subtitles.size();
         CHECK(WaitUntil([&] { return player.GetPlayerSubtitleList().size() == count - 1; }));
         CHECK(subtitles.IsOwnVisible());
+        CHECK(player.GetSubtitle() == player.GetPlayerSubtitleList().front().trackId); // French was chosen before
 
         player.SetVolume(30);
         player.StopAndQuit();

@@ -66,7 +66,7 @@ TEST_CASE("What the viewer wishes holds, whatever the film is doing just then")
              [&] {
                  play();
                  // The second stream does not come, and the first ends for another one.
-                 spoil_address(R"("code": "B0001", "times": 2)");
+                 spoil_address(R"("code": "B0001", "delay": 500, "times": 2)");
                  player.ChangeResolution("QUIBO_HD", 0, 1);
                  REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_DEFINITION));
              }},
@@ -97,6 +97,14 @@ TEST_CASE("What the viewer wishes holds, whatever the film is doing just then")
         REQUIRE(Theatre::Plays(player));
         CHECK(player.GetCurrentDefinition() == "QUIBO_SD");
         CHECK(player.GetRate() == 1.5F);
+
+        for (const auto& [name, bring_about] : situations) {
+            CAPTURE(name);
+            bring_about();
+            player.PlayEpisode(kSeries, 1, third, {}, {}, 0, -1, {});
+            REQUIRE(Theatre::Plays(player));
+            CHECK(player.GetPlayInfo().record.episodeId == third);
+        }
         player.ClosePlayer();
     });
 }
@@ -117,6 +125,26 @@ TEST_CASE("A film that is shorter than the service says leads to the next episod
     });
 }
 
+TEST_CASE("Another quality that comes after the end does not begin the film again")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        service.Control("POST", "wishes", R"({"plain": true})");
+        const std::string address = R"("times": 1, "data": {"mediaUrl": "https://)" + service.Host() +
+                                    R"(/films/lantern-tide/12.QUIBO_LD.mkv"}})";
+        service.Control("POST", "weather", kAddress + address);
+        service.Control("POST", "weather", kAddress + (R"("delay": 8000, )" + address));
+        player.PlayEpisodeOfDrama(kSeries, 1, 12, {}, {}, 0, 1, "QUIBO_LD");
+        REQUIRE(Theatre::Plays(player));
+        const int length = player.GetPlayInfo().record.durationMs;
+        player.SeekTo(length - 5000);
+        REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > length - 2500; }));
+        CHECK(player.ChangeResolution("QUIBO_SD", 0, 1));
+        CHECK(Theatre::Reaches(player, PLAY_STATE_NO_NEXT_EPISODE));
+        CHECK_FALSE(desktop::WaitUntil([&] { return player.GetPlayState() != PLAY_STATE_NO_NEXT_EPISODE; }, 9000));
+        player.ClosePlayer();
+    });
+}
+
 TEST_CASE("After a downloaded episode its series plays from the service")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
@@ -131,6 +159,11 @@ TEST_CASE("After a downloaded episode its series plays from the service")
         CLocalData::GetInstance().InsertDownloadTask(task);
 
         player.DoBeforePlayLocalEpisode(utility::string::s2ws(file), {});
+        REQUIRE(Theatre::Plays(player));
+        const std::function<void()> watch_on = player.GetWayBack();
+        player.ClosePlayer();
+        CHECK_FALSE(player.GetWayBack());
+        watch_on();
         REQUIRE(Theatre::Plays(player));
         CHECK(player.GetPlayInfo().record.episodeId == "1001002");
         CHECK(player.IsSidebarHidden());

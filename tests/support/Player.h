@@ -27,6 +27,7 @@ public:
     bool RestartEpisode() override { return {}; }
     void PlayNext() override {}
     void TryPlayAfterFault(int) override {}
+    std::function<void()> GetWayBack() override { return {}; }
     bool Start() override { return {}; }
     bool Pause(int) override { return {}; }
     int GetPlayState() override { return {}; }

@@ -14,6 +14,7 @@
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/windows/WindowBox.h"
+#include "platform/window/Window.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -28,6 +29,18 @@ constexpr int kNoCategory = -2; // of what is on no list
 constexpr float kLeastSpeed = 0.5f;
 constexpr float kMostSpeed = 2.0f;
 
+Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid, const PlaySourceInfo& source,
+              int start_ms, float rate, const std::string& definition)
+{
+    return {.drama_id = drama_id,
+            .category = category,
+            .position_ms = start_ms,
+            .speed = rate,
+            .definition = definition,
+            .uuid = uuid,
+            .source = source};
+}
+
 } // namespace
 
 // ---- What is asked for
@@ -35,22 +48,16 @@ constexpr float kMostSpeed = 2.0f;
 bool CPlayerWndPlayStart::Play(const std::string& drama_id, int category, const std::string& uuid,
                                const PlaySourceInfo& source, int)
 {
-    PlayWish({.drama_id = drama_id, .category = category, .uuid = uuid, .source = source});
-    return true;
+    return PlayEpisode(drama_id, category, {}, uuid, source, -1, 0, {});
 }
 
 bool CPlayerWndPlayStart::PlayEpisodeOfDrama(const std::string& drama_id, int category, int episode_index,
                                              const std::string& uuid, const PlaySourceInfo& source, int start_ms,
                                              float rate, const std::string& definition)
 {
-    PlayWish({.drama_id = drama_id,
-              .category = category,
-              .episode_index = episode_index,
-              .position_ms = start_ms,
-              .speed = rate,
-              .definition = definition,
-              .uuid = uuid,
-              .source = source});
+    Wish wish = MakeWish(drama_id, category, uuid, source, start_ms, rate, definition);
+    wish.episode_index = episode_index;
+    PlayWish(wish);
     return true;
 }
 
@@ -58,14 +65,9 @@ bool CPlayerWndPlayStart::PlayEpisode(const std::string& drama_id, int category,
                                       const std::string& uuid, const PlaySourceInfo& source, int start_ms, float rate,
                                       const std::string& definition)
 {
-    PlayWish({.drama_id = drama_id,
-              .category = category,
-              .episode_id = episode_id,
-              .position_ms = start_ms,
-              .speed = rate,
-              .definition = definition,
-              .uuid = uuid,
-              .source = source});
+    Wish wish = MakeWish(drama_id, category, uuid, source, start_ms, rate, definition);
+    wish.episode_id = episode_id;
+    PlayWish(wish);
     return true;
 }
 
@@ -109,6 +111,17 @@ void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, con
     if (row && StartOf(*row) / 1000 + kNearEndMs / 1000 >= row->totalDuration)
         wish.position_ms = 0;
     PlayWish(wish, detail);
+}
+
+std::function<void()> CPlayerWndPlayStart::GetWayBack()
+{
+    if (!platform::IsWindowVisible(GetHWND()))
+        return nullptr;
+    Wish wish = wish_;
+    if (wish.pause != PLAY_STATE_PAUSED)
+        wish.pause = 0; // what the film waited for is over by then
+    return ToWeakCallback(
+        [this, wish, known = wish.is_online ? channel::DramaDetailStruct() : drama_detail_] { PlayWish(wish, known); });
 }
 
 void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& known)

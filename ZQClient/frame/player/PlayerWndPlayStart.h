@@ -22,6 +22,7 @@ public:
     bool PlayFromHistory(const std::string& drama_id, int category, const std::string& episode_id,
                          const std::string& uuid, const PlaySourceInfo& source, int start_ms, float rate,
                          const std::string& definition) override;
+    std::function<void()> GetWayBack() override;
 
     bool Stop(int flag) override;
 

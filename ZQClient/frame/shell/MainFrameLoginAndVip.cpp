@@ -47,21 +47,6 @@ constexpr int kPatience = 10'000;
 constexpr int kLoginPatience = 9000; // less than the login window has
 constexpr int kHeadSize = 200;
 
-// Plays on what the player shows now; none when it shows nothing.
-std::function<void()> GetWayBackToFilm()
-{
-    CPlayerInterface* player = GetPlayerInterface();
-    if (!player || !platform::IsWindowVisible(player->GetHWND()))
-        return nullptr;
-    return [film = player->GetPlayInfo().record, at = player->GetTime()] {
-        CPlayerInterface* player = GetPlayerInterface();
-        if (player && film.isOnline)
-            player->PlayEpisode(film.dramaId, film.category, film.episodeId, film.uuid, film.source, at, 0, {});
-        else if (player)
-            player->PlayUrl(film.title, film.url, film.source);
-    };
-}
-
 void SendLoginSucceeded()
 {
     const std::string& type = CZQClientEnvManager::GetInstance().login_type;
@@ -458,7 +443,8 @@ void CMainFrameLoginAndVip::OnLogoutResponse(const std::string& answer, bool ski
 // The film that goes with it comes back once the viewer has signed in again, or has chosen not to.
 void CMainFrameLoginAndVip::OnSignInEnded()
 {
-    const std::function<void()> watch_on = GetWayBackToFilm();
+    CPlayerInterface* player = GetPlayerInterface();
+    const std::function<void()> watch_on = player ? player->GetWayBack() : nullptr;
     OnLogoutResponse({}, false, false);
     const std::function<void()> ask = ToWeakCallback([this, watch_on] {
         if (!IsLoggedIn() && !IsLoginWindowVisible())

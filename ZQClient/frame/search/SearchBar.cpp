@@ -119,10 +119,11 @@ void CSearchBar::OnSearchTextChange()
     if (is_own_doing_)
         return;
     if (edit_.GetText().empty())
-        ShowSearchHotAndHistoryWindow();
-    else
-        nbase::PostDelayedTaskToThread(uthread::UI, suggestions_.ToWeakCallback([this] { RequestSearchLenovo(); }),
-                                       kPauseInTyping);
+        return ShowSearchHotAndHistoryWindow();
+    if (suggestion_window_) // it is for the words before
+        suggestion_window_->Hide();
+    nbase::PostDelayedTaskToThread(uthread::UI, suggestions_.ToWeakCallback([this] { RequestSearchLenovo(); }),
+                                   kPauseInTyping);
 }
 
 void CSearchBar::OnSearchSubmit()
@@ -216,10 +217,9 @@ void CSearchBar::RequestSearchLenovo()
 {
     CDataCenter::GetInstance().RequestSearchLenovo(
         GetViewerToken(), edit_.GetText(), suggestions_.ToWeakCallback([this](const std::string& answer) {
-            if (!Make(suggestion_window_, L"ZQClientSearchLenovoWindow", kPopupStyle))
+            if (data::WorthOf(answer) != data::Worth::Good ||
+                !Make(suggestion_window_, L"ZQClientSearchLenovoWindow", kPopupStyle))
                 return;
-            if (data::WorthOf(answer) != data::Worth::Good) // what shows is for earlier words
-                return suggestion_window_->Hide();
             if (hot_and_history_)
                 hot_and_history_->Hide();
             suggestion_window_->FillSuggestions(search::search_parser::ParseSearchLenovo(answer));

@@ -153,6 +153,48 @@ TEST_CASE("A card's title gives way to its episode, and a group closes its gaps"
     });
 }
 
+TEST_CASE("The history stays where it is read when newer titles come above")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* list = new ui::ListBox(std::make_unique<ui::VLayout>());
+        page.list->Add(list);
+        list->ApplyAttributeList(L"vscrollbar=\"true\" height=\"300\"");
+        const auto show = [&](const std::vector<std::vector<int>>& days) {
+            CHistoryGridBox::Refill(*list, [&] {
+                for (const std::vector<int>& day : days) {
+                    channel::HistoryGroupStruct group;
+                    for (const int id : day)
+                        group.items.emplace_back(Watched(id)).timestamp = static_cast<std::uint64_t>(id);
+                    auto* box = new CHistoryModuleCardBox;
+                    list->Add(box);
+                    box->UpdateAlbums({100, 100}, 2);
+                    box->SetCardData(group);
+                }
+            });
+            page.Layout();
+            CHistoryGridBox::ShowCardsInView(*list, 300);
+            page.Layout();
+        };
+        const auto top_of = [&](const char* id) {
+            for (CHistoryModuleAlbumBox* card : FindAll<CHistoryModuleAlbumBox>(*list))
+                if (card->GetRecord().contentId == id)
+                    return card->GetPosWithScrollOffset().top;
+            return -1;
+        };
+        show({{12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}});
+        list->SetScrollPosY(250);
+        CHistoryGridBox::ShowCardsInView(*list, 300);
+        page.Layout();
+        const int place = top_of("8");
+        REQUIRE(place > 0);
+        show({{15, 14, 13}, {12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}}); // 11 was watched again, as 14
+        CHECK(top_of("8") == place);
+        list->SetScrollPosY(0);
+        show({{16, 15, 14, 13}, {12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}});
+        CHECK(list->GetScrollPos().cy == 0);
+    });
+}
+
 TEST_CASE("What the service has not taken is uploaded again")
 {
     CardPage::Run([](CardPage& page) {

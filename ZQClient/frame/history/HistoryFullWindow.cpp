@@ -52,17 +52,18 @@ void CHistoryFullWindow::OnCloseWish()
 
 void CHistoryFullWindow::LoadHistoryData()
 {
-    client_->RemoveAll();
     history::Records records = history::Newest();
-    for (const channel::HistoryGroupStruct& group : channel::historyparser::GroupHistoryByDate(records)) {
-        if (group.items.empty())
-            continue;
-        auto* box = new CHistoryFullCardBox;
-        box->SetSourcePage(kPageName);
-        box->SetSourceChannel(kPageName);
-        client_->Add(box);
-        box->SetCardData(group);
-    }
+    CHistoryGridBox::Refill(*client_, [&] {
+        for (const channel::HistoryGroupStruct& group : channel::historyparser::GroupHistoryByDate(records)) {
+            if (group.items.empty())
+                continue;
+            auto* box = new CHistoryFullCardBox;
+            box->SetSourcePage(kPageName);
+            box->SetSourceChannel(kPageName);
+            client_->Add(box);
+            box->SetCardData(group);
+        }
+    });
     clear_all_->SetEnabled(client_->GetCount() > 0);
     ShowCardsInView();
 }

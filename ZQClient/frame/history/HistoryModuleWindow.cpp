@@ -124,22 +124,19 @@ void CHistoryModuleWindow::LoadHistoryData()
         return;
     history::Records records = history::Newest();
     const std::vector<channel::HistoryGroupStruct> groups = channel::historyparser::GroupHistoryByDate(records);
-    if (const std::string list = Describe(groups); std::exchange(shown_, list) != list) {
-        const int position = client_->GetScrollPos().cy;
-        client_->RemoveAll();
-        for (const channel::HistoryGroupStruct& group : groups) {
-            if (group.items.empty())
-                continue;
-            auto* box = new CHistoryModuleCardBox;
-            box->SetSourcePage("个人主页");
-            box->SetSourceChannel("历史记录");
-            client_->Add(box);
-            box->UpdateAlbums(card_, columns_);
-            box->SetCardData(group);
-        }
-        client_->SetPos(client_->GetPos()); // it learns how far it can scroll now
-        client_->SetScrollPosY(position);
-    }
+    if (const std::string list = Describe(groups); std::exchange(shown_, list) != list)
+        CHistoryGridBox::Refill(*client_, [&] {
+            for (const channel::HistoryGroupStruct& group : groups) {
+                if (group.items.empty())
+                    continue;
+                auto* box = new CHistoryModuleCardBox;
+                box->SetSourcePage("个人主页");
+                box->SetSourceChannel("历史记录");
+                client_->Add(box);
+                box->UpdateAlbums(card_, columns_);
+                box->SetCardData(group);
+            }
+        });
     UpdateView();
 }
 

@@ -86,6 +86,41 @@ void CHistoryGridBox::Clear()
     ResetContent();
 }
 
+std::vector<CHistoryGridBox::Row> CHistoryGridBox::GetRows(const ui::ListBox& list)
+{
+    std::vector<Row> rows;
+    int top = kTitleHeight;
+    for (const ui::Control* item : list.GetItems()) {
+        const auto& group = *static_cast<const CHistoryGridBox*>(item);
+        const int count = static_cast<int>(group.records_.size());
+        for (int first = 0; first < count; first += group.columns_)
+            rows.push_back({top + first / group.columns_ * (group.card_.cy + group.row_gap_),
+                            group.records_[first].timestamp,
+                            group.records_[std::min(first + group.columns_, count) - 1].timestamp});
+        top += item->GetFixedHeight();
+    }
+    return rows;
+}
+
+void CHistoryGridBox::Refill(ui::ListBox& list, const std::function<void()>& fill)
+{
+    const int position = list.GetScrollPos().cy;
+    const std::vector<Row> before = GetRows(list);
+    const auto read = std::ranges::find_if(before, [&](const Row& row) { return row.top >= position; });
+    list.RemoveAll();
+    fill();
+    list.SetPos(list.GetPos()); // it learns how far it can scroll now
+
+    // What was watched last stands first, so a place in the list is a time.
+    int moved = 0;
+    if (position > 0 && read != before.end()) {
+        const std::vector<Row> now = GetRows(list);
+        const auto found = std::ranges::find_if(now, [&](const Row& row) { return row.oldest <= read->newest; });
+        moved = found == now.end() ? 0 : found->top - read->top;
+    }
+    list.SetScrollPosY(position + moved);
+}
+
 void CHistoryGridBox::ShowCardsInView(ui::ListBox& list, int height)
 {
     int top = list.GetScrollPos().cy;

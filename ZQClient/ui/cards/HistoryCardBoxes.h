@@ -1,7 +1,10 @@
 #pragma once
 
+#include <cstdint>
+#include <functional>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "ZQClient/data/channel/HistoryStruct.h"
 #include "ZQClient/ui/cards/HCardBox.h"
@@ -25,7 +28,10 @@ public:
     void ResetContent() override;
     void Clear() override;
 
-    // After the list of such groups was filled, scrolled or resized; its view is at most so high.
+    // Empties a list of such groups and fills it again. It stays at the titles that are being read, also when others
+    // have come above them.
+    static void Refill(ui::ListBox& list, const std::function<void()>& fill);
+    // After the list was filled, scrolled or resized; its view is at most so high.
     static void ShowCardsInView(ui::ListBox& list, int height);
 
 protected:
@@ -34,6 +40,13 @@ protected:
     virtual CHistoryRecordBox* MakeCard() const = 0;
 
 private:
+    struct Row {
+        int top; // in the list
+        std::uint64_t newest;
+        std::uint64_t oldest;
+    };
+    static std::vector<Row> GetRows(const ui::ListBox& list);
+
     void UpdateHeight();
     void ShowCardsBetween(int top, int bottom); // from its own top
 

@@ -167,7 +167,7 @@ TEST_CASE("The history stays where it is read when newer titles come above")
                         group.items.emplace_back(Watched(id)).timestamp = static_cast<std::uint64_t>(id);
                     auto* box = new CHistoryModuleCardBox;
                     list->Add(box);
-                    box->UpdateAlbums({100, 100}, 2);
+                    box->UpdateAlbums({100, 100}, 3);
                     box->SetCardData(group);
                 }
             });
@@ -182,7 +182,7 @@ TEST_CASE("The history stays where it is read when newer titles come above")
             return -1;
         };
         show({{12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}});
-        list->SetScrollPosY(250);
+        list->SetScrollPosY(100);
         CHistoryGridBox::ShowCardsInView(*list, 300);
         page.Layout();
         const int place = top_of("8");

@@ -92,11 +92,12 @@ std::vector<CHistoryGridBox::Row> CHistoryGridBox::GetRows(const ui::ListBox& li
     int top = kTitleHeight;
     for (const ui::Control* item : list.GetItems()) {
         const auto& group = *static_cast<const CHistoryGridBox*>(item);
-        const int count = static_cast<int>(group.records_.size());
-        for (int first = 0; first < count; first += group.columns_)
-            rows.push_back({top + first / group.columns_ * (group.card_.cy + group.row_gap_),
-                            group.records_[first].timestamp,
-                            group.records_[std::min(first + group.columns_, count) - 1].timestamp});
+        const int columns = group.columns_;
+        const int end = static_cast<int>(group.records_.size()) - 1;
+        for (int first = 0; first <= end; first += columns)
+            rows.push_back({top + first / columns * (group.card_.cy + group.row_gap_),
+                            group.records_[std::min(first + columns / 2, end)].timestamp,
+                            group.records_[std::min(first + columns - 1, end)].timestamp});
         top += item->GetFixedHeight();
     }
     return rows;
@@ -111,11 +112,12 @@ void CHistoryGridBox::Refill(ui::ListBox& list, const std::function<void()>& fil
     fill();
     list.SetPos(list.GetPos()); // it learns how far it can scroll now
 
-    // What was watched last stands first, so a place in the list is a time.
+    // What was watched last stands first, so a place in the list is a time. A title more or less above moves one card
+    // of a row to the next, but not its middle.
     int moved = 0;
     if (position > 0 && read != before.end()) {
         const std::vector<Row> now = GetRows(list);
-        const auto found = std::ranges::find_if(now, [&](const Row& row) { return row.oldest <= read->newest; });
+        const auto found = std::ranges::find_if(now, [&](const Row& row) { return row.last <= read->middle; });
         moved = found == now.end() ? 0 : found->top - read->top;
     }
     list.SetScrollPosY(position + moved);

@@ -42,8 +42,8 @@ protected:
 private:
     struct Row {
         int top; // in the list
-        std::uint64_t newest;
-        std::uint64_t oldest;
+        std::uint64_t middle; // when its titles were watched
+        std::uint64_t last;
     };
     static std::vector<Row> GetRows(const ui::ListBox& list);
 

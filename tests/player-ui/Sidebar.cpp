@@ -205,7 +205,11 @@ TEST_CASE("The heart changes when the service has taken the change")
         CHECK(!heart->IsSelected());
         CHECK(heart->IsEnabled());
 
-        bar.viewer->token.clear();
+        heart->RefreshCollectState();
+        bar.viewer->token.clear(); // before the answer
+        heart->RefreshCollectState();
+        desktop::RunFor(800);
+        CHECK(!heart->IsVisible());
         heart->SetCollectState(bar.detail.id, 1, true);
         CHECK(!heart->IsVisible());
     });

@@ -1,6 +1,8 @@
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 
 #include <algorithm>
+#include <deque>
+#include <functional>
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
@@ -29,6 +31,24 @@ std::uint64_t CurrentUser()
     return login && login->IsLoggedIn() ? login->GetUserInfo().userId : 0;
 }
 
+// Beside a film stand a dozen hearts, which all ask after a sign-in. They go one by one: whatever the viewer does next
+// would wait behind all of them.
+std::deque<std::function<void()>> questions; // the first one is with the service
+
+void AskFirst()
+{
+    while (!questions.empty() && nbase::IsExpired(questions.front()))
+        questions.pop_front();
+    if (!questions.empty())
+        questions.front()();
+}
+
+void OnAnswered()
+{
+    questions.pop_front();
+    AskFirst();
+}
+
 } // namespace
 
 BaseCollectCheckBox::BaseCollectCheckBox(bool restyle_after_change) : restyles_(restyle_after_change)
@@ -43,6 +63,7 @@ BaseCollectCheckBox::BaseCollectCheckBox(bool restyle_after_change) : restyles_(
 
 void BaseCollectCheckBox::SetCollectState(const std::string& content_id, int category, bool selected)
 {
+    question_.Cancel();
     content_id_ = content_id;
     category_ = category;
     if (!HasContent() || CurrentUser() == 0)
@@ -61,15 +82,23 @@ void BaseCollectCheckBox::ShowState(bool selected)
 
 void BaseCollectCheckBox::RefreshCollectState()
 {
+    question_.Cancel();
     if (!HasContent())
         return;
-    const std::uint64_t user = CurrentUser();
-    if (user == 0)
+    if (CurrentUser() == 0)
         return SetVisible(false);
     SetEnabled(false);
-    CDataCenter::GetInstance().RequestIsFavorites(
-        GetLoginInterface()->GetToken(), {content_id_, category_, user},
-        ToWeakCallback([this, id = content_id_](const std::string& answer) { OnIsCollectedResponse(answer, id); }));
+    questions.push_back(question_.ToWeakCallback([this] {
+        const CDataCenter::AnswerCallback show =
+            question_.ToWeakCallback([this](const std::string& answer) { OnIsCollectedResponse(answer); });
+        CDataCenter::GetInstance().RequestIsFavorites(GetViewerToken(), {content_id_, category_, CurrentUser()},
+                                                      [show](const std::string& answer) {
+                                                          show(answer);
+                                                          OnAnswered();
+                                                      });
+    }));
+    if (questions.size() == 1)
+        AskFirst();
 }
 
 // ---- Clicks
@@ -125,10 +154,8 @@ void BaseCollectCheckBox::OnChanged(bool changed, bool collected, const wchar_t*
         AfterCollectChanged(collected);
 }
 
-void BaseCollectCheckBox::OnIsCollectedResponse(const std::string& answer, const std::string& content_id)
+void BaseCollectCheckBox::OnIsCollectedResponse(const std::string& answer)
 {
-    if (content_id != content_id_)
-        return;
     SetEnabled(true);
     SetVisible(true);
     if (data::WorthOf(answer) != data::Worth::Good)

@@ -31,12 +31,13 @@ private:
     // The answers may come when the box has got another title.
     void OnCollectResponse(const std::string& answer, const std::string& content_id);
     void OnUncollectResponse(const std::string& answer, const std::string& content_id);
-    void OnIsCollectedResponse(const std::string& answer, const std::string& content_id);
+    void OnIsCollectedResponse(const std::string& answer);
     void OnChanged(bool changed, bool collected, const wchar_t* toast);
 
     std::string content_id_;
     int category_ = -1;
     bool restyles_;
+    nbase::WeakCallbackFlag question_; // what the service is asked about this title and viewer
 };
 
 // With a caption, and the heart beside it.

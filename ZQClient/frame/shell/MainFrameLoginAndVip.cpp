@@ -69,6 +69,14 @@ std::pair<std::string, int> GetAccount(const login::UserInfo& user)
     return {{}, user.accountType};
 }
 
+// The next start finds nobody first.
+void StoreNobody()
+{
+    login::SavedUserInfo nobody;
+    CLocalData::GetInstance().LoadUser(0, nobody);
+    CLocalData::GetInstance().SaveUser(nobody);
+}
+
 } // namespace
 
 // ---- The start
@@ -409,6 +417,7 @@ void CMainFrameLoginAndVip::Logout(bool skip_token_save, bool reopen_login)
     if (!IsLoggedIn() || sign_out_.HasUsed())
         return;
     question_.Cancel();
+    StoreNobody(); // the computer may be switched off before the service answers
     // While the service still takes its last position.
     if (CPlayerInterface* player = GetPlayerInterface())
         player->ClosePlayer();
@@ -460,10 +469,7 @@ bool CMainFrameLoginAndVip::OnLogoutSucceed()
 {
     LOG(INFO) << "CMainFrameLoginAndVip::OnLogoutSucceed logout.";
     SetNobody();
-    // The next start finds nobody first.
-    login::SavedUserInfo nobody;
-    CLocalData::GetInstance().LoadUser(0, nobody);
-    CLocalData::GetInstance().SaveUser(nobody);
+    StoreNobody();
     WriteUninstallUserFile();
     return true;
 }

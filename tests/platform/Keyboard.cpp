@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "platform/window/KeyListener.h"
 #include "tests/platform/TestWindow.h"
 
 using namespace platform;
@@ -75,6 +76,23 @@ TEST_CASE("a character follows its key as a message of its own, before what the 
     screen.Key("x");
     CHECK(WaitUntil([&] { return window.Got(WM_USER) && window.Got(WM_KEYUP); }));
     CHECK(window.Order({WM_KEYDOWN, WM_CHAR, WM_USER}) == std::vector<UINT>{WM_KEYDOWN, WM_CHAR, WM_USER});
+}
+
+TEST_CASE("a listener hears each key first and may keep it")
+{
+    TestWindow window({100, 100, 300, 300});
+    ShowWithKeys(window);
+    std::string heard;
+    SetKeyListener([&](const KeyStroke& key) {
+        heard += (key.is_down ? "+" : "-") + key.text;
+        return key.text == "a";
+    });
+    for (const char* key : {"a", "Left", "b"})
+        TheDesktop().Key(key);
+    CHECK(WaitUntil([&] { return window.Last(WM_KEYUP).wParam == 'B'; }));
+    SetKeyListener({});
+    CHECK(heard == "+a-a+Left-Left+b-b");
+    CHECK(TextOf(window) == L"b");
 }
 
 TEST_CASE("accents and letters make one character, also without an input method")

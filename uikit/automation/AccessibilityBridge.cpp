@@ -163,8 +163,11 @@ void RemoveWindow(Window* window)
 
 void WindowActivated(Window* window, bool active)
 {
-    if (started)
-        g_signal_emit_by_name(window->GetUIAProvider()->GetAccessible(), active ? "activate" : "deactivate");
+    if (!started)
+        return;
+    AtkObject* const object = window->GetUIAProvider()->GetAccessible();
+    atk_object_notify_state_change(object, ATK_STATE_ACTIVE, active); // listeners remember the states
+    g_signal_emit_by_name(object, active ? "activate" : "deactivate");
 }
 
 // Assistive programs remember the children of what they have seen.

@@ -10,6 +10,8 @@
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "uikit/core/LangStrings.h"
 #include "uikit/core/Window.h"
 #include "utility/FileSystem.h"
@@ -116,6 +118,16 @@ bool CHistoryModuleAlbumBox::CustomInit()
     };
     poster_->AttachMouseLeave(on_leave);
     delete_->AttachMouseLeave(on_leave);
+    // By keyboard it is there while the title or itself has the focus, which moves from one to the other.
+    for (ui::Control* control : std::initializer_list<ui::Control*>{title_box_, delete_}) {
+        When(*control, ui::EventType::SetFocus, [this] { ShowDeleteButton(true); });
+        When(*control, ui::EventType::KillFocus, [this] {
+            nbase::PostTaskToThread(uthread::UI, ToWeakCallback([this] {
+                if (!title_box_->IsFocused() && !delete_->IsFocused())
+                    ShowDeleteButton(false);
+            }));
+        });
+    }
     EnableHotScale();
     return true;
 }

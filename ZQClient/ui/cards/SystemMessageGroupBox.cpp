@@ -31,7 +31,7 @@ bool CSystemMessageGroupBox::SetGroupData(const std::vector<login::UserMessage>&
 ui::Label* CSystemMessageGroupBox::CreateMessageLabel(const login::UserMessage& message) const
 {
     auto* label = new ui::Label;
-    label->ApplyAttributeList(LR"(name="message" height="auto" borderround="16,16" bkcolor="#0AFFFFFF" )"
+    label->ApplyAttributeList(LR"(name="message" keyboard="true" height="auto" borderround="16,16" bkcolor="#0AFFFFFF" )"
                               LR"(normaltextcolor="white65" textpadding="8,8,8,8" font="system_12" )"
                               LR"(linelimit="false" singleline="false")");
     label->SetFixedWidth(GetLook().label_width);

@@ -212,6 +212,7 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
             VerifySoon(50); // another window of ours may be next
         return;
     }
+    ForgetReleasedKeys();
     if (asked_for && asked_for != record->handle && NowMilliseconds() < asked_until)
         return VerifySoon(Patience); // the answer to something that we wanted before, unless nothing follows it
     const HWND window = WindowInUse(record->handle);

@@ -136,6 +136,18 @@ void ReleaseAllKeys()
     held.reset();
 }
 
+void ForgetReleasedKeys()
+{
+    char keys[32];
+    XQueryKeymap(TheDisplay(), keys);
+    std::bitset<256> now;
+    now[VK_LBUTTON] = now[VK_RBUTTON] = true; // none of the keyboard's
+    for (unsigned code = 8; code < 256; ++code)
+        if (keys[code / 8] >> (code % 8) & 1)
+            now[static_cast<std::size_t>(KeyFromCode(code, 0))] = true;
+    held &= now;
+}
+
 WPARAM HeldKeys()
 {
     return (held[VK_LBUTTON] ? MK_LBUTTON : 0) | (held[VK_RBUTTON] ? MK_RBUTTON : 0) | (held[VK_SHIFT] ? MK_SHIFT : 0) |

@@ -110,7 +110,8 @@ bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message);
 void RefreshKeyboard(XMappingEvent& event);
 void SetModifiers(unsigned state);
 void ReleaseAllKeys();
-WPARAM HeldKeys(); // MK_ flags
+void ForgetReleasedKeys(); // while no window had the keys
+WPARAM HeldKeys();         // MK_ flags
 
 // InputMethod.cpp
 bool FilterForInputMethod(XEvent& event); // true when the input method has taken it

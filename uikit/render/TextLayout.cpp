@@ -147,11 +147,10 @@ void TextLayout::AddLines(PangoLayout* layout, int count)
 {
     for (int i = 0; i < count; ++i) {
         PangoLayoutLine* line = pango_layout_get_line_readonly(layout, i);
-        PangoRectangle ink;
+        PangoRectangle ink{};
         PangoRectangle extents;
-        pango_layout_line_get_extents(line, &ink, &extents);
-        lines_.push_back(
-            {line, PANGO_PIXELS_CEIL(extents.width), PANGO_PIXELS_CEIL(-ink.y), PANGO_PIXELS_CEIL(ink.y + ink.height)});
+        pango_layout_line_get_extents(line, is_arabic_ ? &ink : nullptr, &extents); // ink takes its time
+        lines_.push_back({line, PANGO_PIXELS_CEIL(extents.width), PANGO_PIXELS_CEIL(-ink.y)});
     }
 }
 

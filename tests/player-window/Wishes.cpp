@@ -156,6 +156,7 @@ TEST_CASE("After a downloaded episode its series plays from the service")
         task.episodeId = "1001002";
         task.sort = 2;
         task.localPath = file;
+        task.quality = "QUIBO_FD";
         CLocalData::GetInstance().InsertDownloadTask(task);
 
         player.DoBeforePlayLocalEpisode(utility::string::s2ws(file), {});
@@ -166,6 +167,10 @@ TEST_CASE("After a downloaded episode its series plays from the service")
         watch_on();
         REQUIRE(Theatre::Plays(player));
         CHECK(player.GetPlayInfo().record.episodeId == "1001002");
+        player.Pause(PLAY_STATE_PAUSED);
+        const auto* watched = CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001002");
+        REQUIRE(watched);
+        CHECK(watched->definition != task.quality); // from the service it plays as the viewer chose
         CHECK(player.IsSidebarHidden());
         player.Play(kSeries, 1, {}, {}, 0);
         REQUIRE(Theatre::WaitUntil([&] { return player.GetDramaDetail().episodeVo.size() > 1; }));

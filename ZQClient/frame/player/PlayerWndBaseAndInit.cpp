@@ -9,6 +9,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/HistorySync.h"
@@ -314,7 +315,9 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
         drama_detail_.coverHorizontalUrl.empty() ? drama_detail_.coverVerticalUrl : drama_detail_.coverHorizontalUrl;
     row.totalDuration = duration_ms / 1000;
     row.progress = position_ms / 1000;
-    row.definition = record.definition;
+    // What a downloaded episode has is no choice for the next one from the service.
+    row.definition =
+        record.isOnline ? record.definition : CZQClientEnvManager::GetInstance().GetSettings().player.quality;
     row.rate = rate < 0.1f ? wish_.speed : rate;
     row.timestamp = static_cast<std::uint64_t>(NowInMs());
     row.cornerInfoList = drama_detail_.cornerInfoList;

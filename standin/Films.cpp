@@ -29,10 +29,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// 80 frames of 40 ms last as long as 100 packets of 1024 samples.
-constexpr int kFrames = 80;
-constexpr int kFrameTime = 40;
-constexpr int kPieceTime = kFrames * kFrameTime;
+// 100 packets of 1024 samples last as long as a whole number of frames.
+constexpr int kPieceTime = 3200;
 constexpr int kPackets = 100;
 constexpr int kPacketTime = 32;
 constexpr int kSamplesPerSecond = 32000;
@@ -144,12 +142,12 @@ std::string DecoderRecord(const std::vector<std::string_view>& units)
 }
 
 // The frames of a stream whose frames begin with delimiters.
-std::vector<matroska::Frame> Frames(const std::vector<std::string_view>& units)
+std::vector<matroska::Frame> Frames(const std::vector<std::string_view>& units, int frame_time)
 {
     std::vector<matroska::Frame> frames;
     for (const std::string_view unit : units) {
         if (KindOf(unit) == kDelimiter) {
-            frames.push_back({1, static_cast<int>(frames.size()) * kFrameTime, false, {}});
+            frames.push_back({1, static_cast<int>(frames.size()) * frame_time, false, {}});
         } else if (!frames.empty() && (KindOf(unit) == kSlice || KindOf(unit) == kKeySlice)) {
             frames.back().key = KindOf(unit) == kKeySlice;
             frames.back().bytes += Length(unit.size(), 4) + std::string(unit);
@@ -276,6 +274,13 @@ Films::Films(const Catalogue& catalogue, const Pictures& pictures, fs::path cach
 
 Films::~Films() = default;
 
+void Films::SetFrameTime(int milliseconds)
+{
+    frameTime_ = milliseconds;
+    cache_ /= "every " + std::to_string(milliseconds) + " ms";
+    fs::create_directories(cache_);
+}
+
 std::string Films::Address(const std::string& host, const Title& title, int episode, const std::string& quality) const
 {
     return "https://" + host + "/films/" + title.key + "/" + std::to_string(episode) + "." + quality +
@@ -310,7 +315,7 @@ std::string Films::Head(const Film& film)
         Piece(film, 0);
     if (!fs::exists(decoder))
         MakePiece(film, 0);
-    return matroska::Head({film.quality->width, film.quality->height, kFrameTime * 1000000, ReadWhole(decoder),
+    return matroska::Head({film.quality->width, film.quality->height, frameTime_ * 1000000, ReadWhole(decoder),
                            kSamplesPerSecond, "\x12\x88"},
                           film.Pieces(), kPieceTime, film.Place());
 }
@@ -351,8 +356,8 @@ std::string Films::MakePiece(const Film& film, int number)
     // Pictures that are hard to pack get a second try with half the room.
     for (const int kilobits : {film.quality->kilobits, film.quality->kilobits / 2, film.quality->kilobits / 4}) {
         const std::string stream = Shoot(film, number, kilobits);
-        std::vector<matroska::Frame> frames = Frames(Units(stream));
-        if (frames.size() != kFrames)
+        std::vector<matroska::Frame> frames = Frames(Units(stream), frameTime_);
+        if (static_cast<int>(frames.size()) != kPieceTime / frameTime_)
             throw std::runtime_error("ffmpeg made " + std::to_string(frames.size()) + " frames");
         const std::vector<std::string>& music = Music();
         for (int packet = 0; packet < kPackets; ++packet)
@@ -456,16 +461,18 @@ std::string Films::Shoot(const Film& film, int number, int kilobits)
                                     std::to_string(getpid()) + "-" + std::to_string(gettid()) + ".264");
     const std::string rate = std::to_string(kilobits * 8 / 10) + "k";
     const std::string size = std::to_string(width) + "x" + std::to_string(height);
+    const int frames = kPieceTime / frameTime_;
+    const std::string count = std::to_string(frames);
     const bool succeeded =
-        RunFfmpeg("-f rawvideo -pix_fmt bgr0 -r 25 -s " + size +
+        RunFfmpeg("-f rawvideo -pix_fmt bgr0 -r 1000/" + std::to_string(frameTime_) + " -s " + size +
                       " -i pipe:0 -vf scale=out_color_matrix=bt709:flags=fast_bilinear" +
                       " -pix_fmt yuv420p -colorspace bt709 -color_primaries bt709 -color_trc bt709" +
-                      " -c:v libx264 -profile:v main -level 4.1 -bf 0 -g 80 -sc_threshold 0 -threads 1" +
-                      " -x264-params aud=1:keyint=80:min-keyint=80 -crf 21 -maxrate " + rate + " -bufsize " + rate +
-                      " -preset " + (height > 600 ? "ultrafast" : "superfast") + " -f h264",
+                      " -c:v libx264 -profile:v main -level 4.1 -bf 0 -g " + count + " -sc_threshold 0 -threads 1" +
+                      " -x264-params aud=1:keyint=" + count + ":min-keyint=" + count + " -crf 21 -maxrate " + rate +
+                      " -bufsize " + rate + " -preset " + (height > 600 ? "ultrafast" : "superfast") + " -f h264",
                   made, [&](int pipe) {
-                      for (int i = 0; i < kFrames; ++i) {
-                          draw((static_cast<double>(number) * kFrames + i) * kFrameTime / 1000);
+                      for (int i = 0; i < frames; ++i) {
+                          draw((static_cast<double>(number) * kPieceTime + i * frameTime_) / 1000);
                           WriteAll(pipe, cairo_image_surface_get_data(surface.get()),
                                    static_cast<std::size_t>(width) * height * 4);
                       }

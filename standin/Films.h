@@ -41,6 +41,9 @@ public:
     Films(const Catalogue& catalogue, const Pictures& pictures, std::filesystem::path cache);
     ~Films();
 
+    // Once, before anybody reads. A film of fewer pictures costs a busy machine less; 3.2 seconds are a whole number.
+    void SetFrameTime(int milliseconds);
+
     std::string Address(const std::string& host, const Title& title, int episode, const std::string& quality) const;
 
     // The film that the part of an address after /films/ names; null when there is none.
@@ -78,10 +81,11 @@ private:
     const Catalogue& catalogue_;
     const Pictures& pictures_;
     std::filesystem::path cache_;
+    int frameTime_ = 40; // milliseconds
 
     std::mutex mutex_;
     std::condition_variable made_;
-    std::set<std::string> making_;                // the pieces that somebody is at work on
+    std::set<std::string> making_; // the pieces that somebody is at work on
     std::map<std::string, std::shared_ptr<const Scenery>> sceneries_;
     std::once_flag musicOnce_;
     std::vector<std::string> music_;

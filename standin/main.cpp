@@ -16,13 +16,15 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char kUse[] = "vemo-standin [--folder DIR] [--cache DIR] [--port N] [--config FILE] [--draw-ahead]\n"
+constexpr char kUse[] = "vemo-standin [--folder DIR] [--cache DIR] [--port N] [--config FILE] [--frame-time N]\n"
+                        "             [--draw-ahead]\n"
                         "  --folder DIR   where accounts and keys are kept ($XDG_DATA_HOME/vemo-standin)\n"
                         "  --cache DIR    where pictures and films are kept; several services can share it\n"
                         "                 (below the folder)\n"
                         "  --port N       the port on 127.0.0.1; 0 takes a free one (8443)\n"
                         "  --config FILE  the file that tells clients about this service\n"
                         "                 ($XDG_CONFIG_HOME/vemo/service.json)\n"
+                        "  --frame-time N how many milliseconds each picture of a film shows (40)\n"
                         "  --draw-ahead   draws the pictures of all channel pages at once\n";
 
 fs::path UserFolder(const char* variable, const char* otherwise)
@@ -49,6 +51,7 @@ int main(int count, char** values)
         {"--folder", UserFolder("XDG_DATA_HOME", ".local/share") / "vemo-standin"},
         {"--cache", ""},
         {"--port", "8443"},
+        {"--frame-time", "40"},
         {"--config", UserFolder("XDG_CONFIG_HOME", ".config") / "vemo" / "service.json"},
     };
     bool drawAhead = false;
@@ -71,6 +74,7 @@ int main(int count, char** values)
         fs::create_directories(folder);
         const fs::path cache = options["--cache"].empty() ? folder : fs::absolute(options["--cache"]);
         standin::Service service(folder, cache, DataFolder());
+        service.GetFilms().SetFrameTime(std::stoi(options["--frame-time"]));
         standin::Server server(std::stoi(options["--port"]), service.GetKeys().CertificateFile(),
                                service.GetKeys().CertificateKeyFile(),
                                [&](const standin::Request& request) { return service.Handle(request); });

@@ -253,9 +253,49 @@ void Desktop::StartCompositor()
     Await("compositor", [&] { return XGetSelectionOwner(connection_->display, selection) != 0; });
 }
 
-void Desktop::HoldManager(bool hold)
+void Desktop::HoldManager()
 {
-    kill(manager_, hold ? SIGSTOP : SIGCONT);
+    Display* display = connection_->display;
+    XEvent note{};
+    note.xclient.type = ClientMessage;
+    note.xclient.format = 32;
+    const ::Window probe = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
+    const auto server_answers = [&] {
+        XSendEvent(display, probe, False, 0, &note);
+        for (int i = 0; i < 50 && XPending(display) == 0; ++i)
+            Pause(10);
+        return XPending(display) > 0 && XNextEvent(display, &note) == 0;
+    };
+    Await("window manager that can be held", [&] {
+        kill(manager_, SIGSTOP);
+        if (server_answers() && server_answers())
+            return true;
+        kill(manager_, SIGCONT); // it had the server for itself
+        XSync(display, True);
+        return false;
+    });
+    XDestroyWindow(display, probe);
+}
+
+void Desktop::LetManagerGo()
+{
+    kill(manager_, SIGCONT);
+}
+
+void Desktop::HoldClicks()
+{
+    Display* display = connection_->display;
+    XGrabButton(display, Button1, AnyModifier, DefaultRootWindow(display), False, ButtonPressMask, GrabModeSync,
+                GrabModeAsync, 0, 0);
+    XSync(display, False);
+}
+
+void Desktop::LetClicksGo()
+{
+    Display* display = connection_->display;
+    XUngrabButton(display, Button1, AnyModifier, DefaultRootWindow(display));
+    XAllowEvents(display, ReplayPointer, CurrentTime);
+    XSync(display, True);
 }
 
 void Desktop::KillCompositor()

@@ -71,8 +71,11 @@ public:
     Picture Look();                      // the whole screen
     Picture Look(const RECT& rectangle); // a part of it
 
-    // For tests of bad days. A window manager that is held does nothing until it is let go.
-    void HoldManager(bool hold);
+    // For tests of bad days. A window manager that is held does nothing; a busy one keeps clicks for a while.
+    void HoldManager();
+    void LetManagerGo();
+    void HoldClicks();
+    void LetClicksGo();
     void KillServer();
     void KillCompositor();
     void StartCompositor();

@@ -148,11 +148,11 @@ TEST_CASE("a window keeps the focus until a busy window manager has come to it")
 {
     auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 300});
-    screen.HoldManager(true);
+    screen.HoldManager();
     window.Show();
     desktop::RunFor(1500);
     CHECK_FALSE(IsWindowOnScreen(window));
-    screen.HoldManager(false);
+    screen.LetManagerGo();
     CHECK(WaitUntil([&] { return IsWindowOnScreen(window); }));
     CHECK(WaitUntil([&] {
         screen.Key("a");

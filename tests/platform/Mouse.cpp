@@ -45,6 +45,20 @@ TEST_CASE("buttons, double clicks and the wheel")
     CHECK(window.Last(WM_MOUSEWHEEL).lParam == MAKELPARAM(200, 210));
 }
 
+TEST_CASE("a click that the window manager holds stays where it was, though the mouse has gone on")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({100, 100, 400, 400});
+    ShowAndWait(window);
+    screen.HoldClicks();
+    screen.Click({120, 130});
+    screen.MoveMouse({300, 310});
+    screen.LetClicksGo();
+    CHECK(WaitUntil([&] { return window.Got(WM_LBUTTONUP); }));
+    CHECK(window.Last(WM_LBUTTONDOWN).lParam == MAKELPARAM(20, 30));
+    CHECK(window.Last(WM_LBUTTONUP).lParam == MAKELPARAM(20, 30));
+}
+
 TEST_CASE("a captured mouse reports places outside the window")
 {
     auto& screen = TheDesktop();

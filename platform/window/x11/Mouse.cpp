@@ -171,6 +171,19 @@ bool TranslateButton(const XButtonEvent& event, const Target& target, MSG& messa
     return kind != WM_NULL;
 }
 
+// A window manager holds each click until it has seen it. Of a release that was held the server tells where the mouse
+// has gone meanwhile, and the click would be lost: it was where the press or the last move before it was.
+void MendRelease(XEvent& event)
+{
+    static POINT last;
+    if (event.type == ButtonRelease) {
+        event.xbutton.x_root = last.x;
+        event.xbutton.y_root = last.y;
+    } else if (event.type == ButtonPress || event.type == MotionNotify) {
+        last = {event.xbutton.x_root, event.xbutton.y_root};
+    }
+}
+
 // The state of an event is that before it; a message tells what is held after it.
 unsigned StateAfter(const XEvent& event)
 {
@@ -188,6 +201,7 @@ namespace x11 {
 
 bool TranslateMouse(XEvent& event, MSG& message)
 {
+    MendRelease(event);
     // These structures begin alike, but a crossing is no button.
     const bool crossing = event.type == EnterNotify || event.type == LeaveNotify;
     const bool button = event.type == ButtonPress || event.type == ButtonRelease;

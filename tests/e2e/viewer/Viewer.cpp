@@ -145,7 +145,8 @@ void Service::Start()
     fs::remove(port_file);
     // Pictures and films are the same for all tests: they are made once for this build.
     const fs::path cache = fs::read_symlink("/proc/self/exe").parent_path() / "standin-cache";
-    program_.emplace("vemo-standin", std::vector<std::string>{"--port", port_, "--cache", cache});
+    program_.emplace("vemo-standin",
+                     std::vector<std::string>{"--port", port_, "--cache", cache, "--frame-time", "200"});
     const bool is_up = WaitUntil([&] { return fs::exists(port_file) && fs::file_size(port_file) > 0; }, 30000);
     if (!is_up)
         throw std::runtime_error("the stand-in does not start");

@@ -143,19 +143,26 @@ void CPlayerWndPlaying::OnFirstFrame()
         SetPlayState(PLAY_STATE_PLAYING, 0);
     SendVideoPlayProcess(STAGE_FIRST_FRAME);
     AskVideoSize();
-    RunLater(
-        kPictureWithin,
-        [this] {
-            if (play_state_ == PLAY_STATE_PLAYING)
-                CheckPicture();
-        },
-        &request_);
+    ExpectPicture();
     LoadSubtitles();
     if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && front_.record.isOnline) {
         cover->SetSkipMarks(GetSkipMarks());
         cover->LoadDanmu(front_.record.dramaId, front_.record.episodeId);
     }
     FollowWish();
+}
+
+void CPlayerWndPlaying::ExpectPicture()
+{
+    RunLater(
+        kPictureWithin,
+        [this] {
+            if (play_state_ == PLAY_STATE_PLAYING)
+                CheckPicture();
+            else if (IsStreaming())
+                ExpectPicture(); // it pauses
+        },
+        &request_);
 }
 
 void CPlayerWndPlaying::ReportStall()

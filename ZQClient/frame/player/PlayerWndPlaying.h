@@ -28,6 +28,7 @@ private:
     void OnTimeChanged(int position_ms, int duration_ms);
     void OnBuffering(int hundredths);
     void OnFirstFrame();
+    void ExpectPicture(); // soon, or the engine can't show any
     void CheckProgress(); // once a second
     void ReportStall();   // when the picture has stood still for a while
     bool MayTryAgain() const;

@@ -40,17 +40,17 @@ bool CDropDownWindow::ShowUnder(const ui::Control& button)
     platform::SetWindowPos(GetHWND(), HWND_TOP, left - shadow.left, button_.bottom + kGap - shadow.top, 0, 0,
                            SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
     button.GetWindow()->SkipTooltip();
-    if (was_shown)
-        return true;
-    away_ = 0;
-    follows_mouse_ = !platform::IsKeyDown(VK_RETURN) && !platform::IsKeyDown(VK_SPACE);
-    if (!follows_mouse_) {
+    if (!was_shown) {
+        away_ = 0;
+        follows_mouse_ = !platform::IsKeyDown(VK_RETURN) && !platform::IsKeyDown(VK_SPACE);
+        platform::SetTimer(GetHWND(), kWatchTimer, kWatchEvery);
+    }
+    if (button.IsFocused()) {     // it was pressed, not only pointed at
         SetFocusControl(nullptr); // it begins anew
         platform::SetFocus(GetHWND());
         Paint();
         GoOnByKey();
     }
-    platform::SetTimer(GetHWND(), kWatchTimer, kWatchEvery);
     return true;
 }
 

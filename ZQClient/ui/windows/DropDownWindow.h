@@ -3,8 +3,8 @@
 #include "uikit/core/WindowImplBase.h"
 
 // A pop-up under a button. It stays while the mouse is over either, and hides a moment after it has left both; opened
-// by a key it has the keyboard until Esc or a click elsewhere. Made once with new, it lives as long as the button's
-// window. One shows at a time.
+// by a key it stays until Esc or a click elsewhere. Whoever has pressed the button has the keyboard in here. Made once
+// with new, it lives as long as the button's window. One shows at a time.
 class CDropDownWindow : public ui::WindowImplBase {
 public:
     // Makes the native window, so that it can be filled before it shows. True when that exists.

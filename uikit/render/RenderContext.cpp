@@ -820,6 +820,7 @@ void RenderContext_Cairo::DrawTextGlow(const UiRect& rect, const std::wstring& t
                 const double angle = direction * std::numbers::pi / 4;
                 cairo_set_source_surface(cairo.get(), letters.get(), std::cos(angle) * width / 2,
                                          std::sin(angle) * width / 2);
+                cairo_pattern_set_filter(cairo_get_source(cairo.get()), CAIRO_FILTER_NEAREST); // many times faster
                 cairo_paint(cairo.get());
             }
             cairo_mask_surface(painter.get(), ring.get(), 0, 0);

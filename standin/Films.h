@@ -41,7 +41,7 @@ public:
     Films(const Catalogue& catalogue, const Pictures& pictures, std::filesystem::path cache);
     ~Films();
 
-    // Once, before anybody reads. A film of fewer pictures costs a busy machine less; 3.2 seconds are a whole number.
+    // Once, before anybody reads; a part of 3200. A film of fewer pictures costs a busy machine less.
     void SetFrameTime(int milliseconds);
 
     std::string Address(const std::string& host, const Title& title, int episode, const std::string& quality) const;

@@ -86,7 +86,7 @@ TEST_CASE("The rankings say that the service is absent, come when it is back, an
 
     REQUIRE(viewer.Click("ranking_4"));
     std::vector<std::string> anime;
-    REQUIRE(e2e::WaitUntil([&] { return !(anime = Titles(viewer)).empty() && anime[0] != all[0]; }, kLong));
+    REQUIRE(e2e::WaitUntil([&] { return (anime = Titles(viewer)).size() > 5 && anime[0] != all[0]; }, kLong));
     const int asked = viewer.service.CountRequests("/home/pc/getHomeRank");
     REQUIRE(viewer.Click("main_refresh_btn"));
     REQUIRE(viewer.service.WaitForRequest("/home/pc/getHomeRank", asked + 2, kLong));

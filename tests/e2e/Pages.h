@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "tests/e2e/Films.h"
@@ -10,12 +11,17 @@ namespace e2e {
 
 inline constexpr int kLong = 30000; // milliseconds, on a busy machine
 
-// The texts of the controls with that name inside another one that shows.
+// The texts of the controls with that name inside another one that shows. A page may change while it is read, so it is
+// read until it says the same twice.
 inline std::vector<std::string> TextsIn(const Viewer& viewer, const std::string& box, const std::string& name)
 {
     std::vector<std::string> texts;
-    for (const desktop::Element& element : viewer.reader.Find(box, 0).FindAll(name))
-        texts.push_back(element.Text());
+    std::vector<std::string> before;
+    do {
+        before = std::exchange(texts, {});
+        for (const desktop::Element& element : viewer.reader.Find(box, 0).FindAll(name))
+            texts.push_back(element.Text());
+    } while (texts != before);
     return texts;
 }
 

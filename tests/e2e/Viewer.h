@@ -68,7 +68,7 @@ public:
 // The stand-in. Its bad days and what it was asked are reached over its control path.
 class Service {
 public:
-    Service() { Start(); }
+    Service();
 
     void Start(); // at the same address as before
     void Stop() { program_.reset(); }
@@ -81,7 +81,7 @@ public:
     bool WaitForRequest(const std::string& path, int count = 1, int milliseconds = 20000);
 
 private:
-    std::string port_ = "0";
+    const std::string port_;
     std::optional<Program> program_;
 };
 

@@ -8,7 +8,9 @@
 #include <stdexcept>
 #include <thread>
 
+#include <arpa/inet.h>
 #include <sys/prctl.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -139,6 +141,29 @@ bool Program::FollowRestart(int milliseconds)
 
 // ---- Service
 
+namespace {
+
+// On 127.0.0.1, for this process and what it starts: nobody else gets it while the stand-in is stopped.
+std::string TakePort()
+{
+    const int holder = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0); // until the process ends
+    const int yes = 1;
+    setsockopt(holder, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+    sockaddr_in place{.sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+    socklen_t size = sizeof place;
+    if (bind(holder, reinterpret_cast<sockaddr*>(&place), size) != 0 ||
+        getsockname(holder, reinterpret_cast<sockaddr*>(&place), &size) != 0)
+        throw std::runtime_error("no port for the stand-in");
+    return std::to_string(ntohs(place.sin_port));
+}
+
+} // namespace
+
+Service::Service() : port_(TakePort())
+{
+    Start();
+}
+
 void Service::Start()
 {
     const fs::path port_file = UserFolder("XDG_DATA_HOME", "vemo-standin") / "port";
@@ -150,7 +175,6 @@ void Service::Start()
     const bool is_up = WaitUntil([&] { return fs::exists(port_file) && fs::file_size(port_file) > 0; }, 30000);
     if (!is_up)
         throw std::runtime_error("the stand-in does not start");
-    std::ifstream(port_file) >> port_;
 }
 
 std::string Service::Control(const std::string& what, const std::string& body)

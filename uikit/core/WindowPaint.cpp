@@ -287,6 +287,14 @@ bool Window::ScrollPixels(Control* control, const UiRect& rect, int dx, int dy, 
         piece.Offset(dx, dy);
         damage_.Add(Intersection(piece, view));
     }
+    // The ring of the focus reaches over the edge of what moves: it is drawn where it is, and gone where it was.
+    if (const Control* focus = focus_; is_by_key_ && focus && control->IsChild(focus)) {
+        UiRect ring = focus->GetPosWithScrollOffset();
+        ring.Inflate(kRingGap + kRingWidth, kRingGap + kRingWidth);
+        Invalidate(ring);
+        ring.Offset(-dx, -dy);
+        Invalidate(ring);
+    }
     changed_.Add(view);
     const RECT native = view;
     platform::InvalidateRect(hwnd_, &native);

@@ -96,12 +96,12 @@ void WhenAnnounced(const nbase::SupportWeakCallback& owner, int channel, Listene
     CEventBus::Instance().AddListener(channel, owner.ToWeakCallback(hear));
 }
 
-// Who watched until now and who does from now on, at sign-in, at sign-out, and when the membership has changed. Without
-// anybody the user id is 0.
+// Who watched until now and who does from now on, at sign-in, at sign-out, and when the service tells something new of
+// them: another name, or more time as a member. Without anybody the user id is 0.
 struct ViewerChange {
     const login::UserInfo& before;
     const login::UserInfo& now;
-    bool IsOtherViewer() const; // not only another membership
+    bool IsOtherViewer() const; // not only another name or membership
 };
 
 // Listens like WhenAnnounced. The listener takes the change, or nothing.

@@ -15,7 +15,7 @@ using Task = std::function<void()>;
 // thread run one at a time in the order in which they were posted; without such a thread the task is dropped.
 void PostTaskToThread(int id, Task task);
 
-// The same after a delay in microseconds. Tasks due earlier run first; equal times keep the posting order.
+// The same after a delay. Tasks due earlier run first; equal times keep the posting order.
 void PostDelayedTaskToThread(int id, Task task, std::chrono::microseconds delay);
 
 // A thread with a task loop. Derive and override Init and Cleanup, which run on the thread itself.

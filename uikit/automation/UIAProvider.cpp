@@ -46,11 +46,6 @@ UIAControlProvider* ProviderOf(Control* control)
 
 // ---- Every control
 
-std::wstring UIAControlProvider::GetLocalizedControlType() const
-{
-    return TextUtil::MakeLowerString(control_->GetType());
-}
-
 std::wstring UIAControlProvider::GetId() const
 {
     return control_->GetName();
@@ -608,18 +603,10 @@ AtkObject* UIAControlProvider::GetAccessible()
 
 // Only who has asked for the object can be listening to it.
 
-void UIAControlProvider::RaiseInvoked() {}
-
 void UIAControlProvider::RaiseToggled(bool on)
 {
     if (accessible_)
         atk_object_notify_state_change(accessible_, ATK_STATE_CHECKED, on);
-}
-
-void UIAControlProvider::RaiseSelected(bool selected)
-{
-    if (accessible_)
-        atk_object_notify_state_change(accessible_, ATK_STATE_SELECTED, selected);
 }
 
 void UIAControlProvider::RaiseFocused(bool focused)

@@ -69,7 +69,6 @@ public:
     // ---- Properties of every control
     virtual UIAControlType GetControlType() const { return UIAControlType::Custom; }
     virtual std::uint32_t GetPatterns() const { return 0; }
-    std::wstring GetLocalizedControlType() const;
     std::wstring GetId() const;   // the control's name in its layout
     std::wstring GetName() const; // what a viewer would call it: its words, or else its tooltip
     std::wstring GetHelpText() const;
@@ -116,10 +115,8 @@ public:
     virtual bool Collapse() { return false; }
     virtual UIAExpandState GetExpandState() const { return UIAExpandState::LeafNode; }
 
-    // ---- What a control says when it changes: if (uia_provider_) uia_provider_->RaiseInvoked();
-    void RaiseInvoked();
+    // ---- What a control says when it changes: if (uia_provider_) uia_provider_->RaiseCaretMoved();
     void RaiseToggled(bool on);
-    void RaiseSelected(bool selected);
     void RaiseValueChanged(); // reads the value itself, so that a password's text goes nowhere
     void RaiseCaretMoved();
     void RaiseRangeValueChanged(double value);

@@ -28,11 +28,7 @@ std::uint32_t ButtonTemplate<Base>::GetControlFlags() const
 template <typename Base>
 bool ButtonTemplate<Base>::Click()
 {
-    if (!this->Notify(EventType::Click))
-        return false;
-    if (this->uia_provider_)
-        this->uia_provider_->RaiseInvoked();
-    return true;
+    return this->Notify(EventType::Click);
 }
 
 template <typename Base>

@@ -36,7 +36,6 @@ public:
     const std::wstring& GetFont() const { return font_; }
     virtual void SetFont(const std::wstring& id);
     std::uint32_t GetTextFormat() const { return format_; } // DT_ flags
-    float GetLineSpacing() const { return line_spacing_; }
     void SetSingleLine(bool value) { this->ChangeLook(single_line_, value); }
     UiRect GetTextPadding() const { return text_padding_; }
     void SetTextPadding(UiRect padding);

@@ -59,7 +59,6 @@ public:
     int GetWidth() const { return width_; }
     int GetHeight() const { return height_; }
     bool HasAlpha() const { return has_alpha_; }
-    bool IsSvg() const { return svg_ != nullptr; }
 
     bool IsForAnySize() const { return !svg_ && !photograph_; }
 

@@ -137,7 +137,7 @@ protected:
 
     static std::int64_t NowInMs();                            // since 1970
     static std::string FileAddress(const std::wstring& path); // "file:///..."; empty when there can be none
-    // Runs the function on the UI thread after so many milliseconds, unless the window or the flag's use is over.
+    // Runs the function on the UI thread after the delay, unless the window or the flag's use is over.
     void RunLater(std::chrono::milliseconds delay, std::function<void()> function,
                   nbase::WeakCallbackFlag* flag = nullptr);
 

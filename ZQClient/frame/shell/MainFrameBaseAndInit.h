@@ -121,7 +121,7 @@ protected:
     // The event goes on to the handlers attached later only when IsNetInitDone.
     void AttachNetGate(ui::Control* control, ui::EventType type);
     bool IsExiting() const { return is_exiting_; }
-    // Runs the function on the UI thread after so many milliseconds, if there is still a main window then.
+    // Runs the function on the UI thread after the delay, if there is still a main window then.
     template <typename Function>
     void RunLater(std::chrono::milliseconds delay, Function&& function)
     {

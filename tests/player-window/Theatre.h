@@ -8,7 +8,6 @@
 #include "ZQClient/frame/player/PlayerWindow.h"
 #include "ZQClient/main/StartUp.h"
 #include "ZQClient/ui/windows/SharedControls.h"
-#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "tests/desktop/Desktop.h"
 #include "tests/support/ClientThreads.h"
@@ -43,7 +42,7 @@ public:
     template <class Type = ui::Control>
     static Type& Find(HWND window, const wchar_t* name)
     {
-        return dynamic_cast<Type&>(*WindowFromHandle(window)->FindControl(name));
+        return dynamic_cast<Type&>(*ui::Window::FromHandle(window)->FindControl(name));
     }
 
     static inline std::string usage_address; // where usage events go; set it before the first Run

@@ -160,7 +160,7 @@ TEST_CASE("A drop-down takes the place of the one before it")
             std::wstring GetSkinFile() const override { return L"NothingUI.xml"; }
             std::wstring GetWindowClassName() const override { return L"DropDown"; }
         };
-        const ui::Control& button = *WindowFromHandle(shell.owner)->GetRoot();
+        const ui::Control& button = *ui::Window::FromHandle(shell.owner)->GetRoot();
         auto* first = new DropDown;
         auto* second = new DropDown;
         CHECK(first->ShowUnder(button));

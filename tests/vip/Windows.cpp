@@ -8,7 +8,6 @@
 #include "ZQClient/frame/vip/VipPayQRWindow.h"
 #include "ZQClient/frame/vip/VipPayWindow.h"
 #include "ZQClient/frame/vip/VipSubscriptionMgrWindow.h"
-#include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/cards/CardPage.h"
 #include "uikit/controls/Button.h"
 
@@ -170,7 +169,7 @@ TEST_CASE("A subscription whose end was agreed to in a lost answer goes with the
         REQUIRE(window->FindControl(L"list")->IsVisible());
         window->FindControl(L"cancel")->Activate();
         const HWND question = platform::FindWindow(L"VIPSubscriptionMgrMsgBoxWindowClass", {});
-        ui::Window* box = WindowFromHandle(question);
+        ui::Window* box = ui::Window::FromHandle(question);
         REQUIRE(box);
         box->FindControl(L"confirm")->Activate(); // the service knows no such subscription
         CHECK(desktop::WaitUntil([&] { return window->FindControl(L"empty_box")->IsVisible(); }));

@@ -21,7 +21,6 @@
 #include "ZQClient/ui/windows/LoadingCover.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
-#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/TimerQueue.h"
 #include "utility/String.h"
 
@@ -64,10 +63,10 @@ bool CLoginWindow::ShowFor(HWND asking, OnResult on_result)
     CPlayerInterface* player = GetPlayerInterface();
     const HWND player_window = player ? player->GetHWND() : nullptr;
     HWND over = asking;
-    while (over && over != player_window && !dynamic_cast<CDialogWindow*>(WindowFromHandle(over)))
+    while (over && over != player_window && !dynamic_cast<CDialogWindow*>(ui::Window::FromHandle(over)))
         over = platform::GetParent(over);
     Options options;
-    options.modal_parent = dynamic_cast<CModalParentWindow*>(WindowFromHandle(over));
+    options.modal_parent = dynamic_cast<CModalParentWindow*>(ui::Window::FromHandle(over));
     return Open(over, std::move(on_result), options);
 }
 

@@ -335,7 +335,7 @@ bool CMainFrameLoginAndVip::IsLoginWindowVisible(bool reserved)
 
 void CMainFrameLoginAndVip::CloseLoginWindow()
 {
-    if (auto* window = dynamic_cast<CLoginWindow*>(WindowFromHandle(std::exchange(login_window_, nullptr))))
+    if (auto* window = dynamic_cast<CLoginWindow*>(ui::Window::FromHandle(std::exchange(login_window_, nullptr))))
         window->End(CDialogWindow::Cancelled);
 }
 

@@ -72,7 +72,7 @@ bool CDropDownWindow::IsShown() const
 
 CDropDownWindow* CDropDownWindow::GetShown()
 {
-    return platform::IsWindowVisible(shown_last) ? dynamic_cast<CDropDownWindow*>(WindowFromHandle(shown_last))
+    return platform::IsWindowVisible(shown_last) ? dynamic_cast<CDropDownWindow*>(ui::Window::FromHandle(shown_last))
                                                  : nullptr;
 }
 

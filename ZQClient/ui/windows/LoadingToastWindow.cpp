@@ -2,7 +2,6 @@
 
 #include "ZQClient/ui/windows/NothingWindow.h"
 #include "ZQClient/ui/windows/Skin.h"
-#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Button.h"
 
@@ -33,7 +32,7 @@ void CLoadingToastWindow::InitWindow()
 // Who closes one that can't be closed closes the window that waits.
 HWND CLoadingToastWindow::GetCloseParent(HWND window) const
 {
-    const bool is_passed = window == GetHWND() || dynamic_cast<CNothingWindow*>(WindowFromHandle(window));
+    const bool is_passed = window == GetHWND() || dynamic_cast<CNothingWindow*>(ui::Window::FromHandle(window));
     return !closable_ && is_passed ? platform::GetParent(window) : nullptr;
 }
 

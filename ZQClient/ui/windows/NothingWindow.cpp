@@ -33,7 +33,7 @@ void CNothingWindow::LieOver(HWND window)
         platform::SetWindowPos(GetHWND(), HWND_TOP, below.left, below.top, below.GetWidth(), below.GetHeight(),
                                SWP_NOACTIVATE | SWP_NOOWNERZORDER | flags);
     };
-    const ui::Window* covered = WindowFromHandle(window);
+    const ui::Window* covered = ui::Window::FromHandle(window);
     if (ui::Control* veil = FindControl(L"veil"); veil && covered && kind_ != MainCover)
         TakeShape(*veil, *covered);
     below_.Watch(window, [place] { place(SWP_NOZORDER); });

@@ -2,13 +2,12 @@
 
 #include <utility>
 
-#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 
 void CPlaceWatcher::Watch(HWND window, std::function<void()> on_change)
 {
     Stop();
-    ui::Window* watched = WindowFromHandle(window);
+    ui::Window* watched = ui::Window::FromHandle(window);
     if (!watched)
         return;
     window_ = window;
@@ -19,7 +18,7 @@ void CPlaceWatcher::Watch(HWND window, std::function<void()> on_change)
 
 void CPlaceWatcher::Stop()
 {
-    if (ui::Window* watched = WindowFromHandle(std::exchange(window_, nullptr)))
+    if (ui::Window* watched = ui::Window::FromHandle(std::exchange(window_, nullptr)))
         watched->RemoveMessageFilter(this);
 }
 

@@ -49,7 +49,7 @@ void CWindowCover::SetWindow(HWND window)
 {
     if (main_cover_)
         main_cover_->SetWindow(window);
-    else if (auto* cover = dynamic_cast<CNothingWindow*>(WindowFromHandle(own_cover_)))
+    else if (auto* cover = dynamic_cast<CNothingWindow*>(ui::Window::FromHandle(own_cover_)))
         cover->SetCoveredWindow(window);
 }
 

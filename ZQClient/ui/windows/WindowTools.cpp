@@ -46,11 +46,6 @@ ui::CSize FitLabelToText(ui::Label& label, int width)
     return size;
 }
 
-ui::Window* WindowFromHandle(HWND window)
-{
-    return ui::Window::FromHandle(window);
-}
-
 bool BelongsTo(HWND window, HWND owner)
 {
     while (window && window != owner)
@@ -68,7 +63,7 @@ HWND GetFamilyHead(HWND window)
 ui::UiRect GetContentRect(HWND window)
 {
     ui::UiRect place = platform::GetWindowRect(window);
-    if (const ui::Window* object = WindowFromHandle(window))
+    if (const ui::Window* object = ui::Window::FromHandle(window))
         place.Deflate(object->GetShadowCorner());
     return place;
 }

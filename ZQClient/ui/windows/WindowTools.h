@@ -24,8 +24,6 @@ void ReleaseInput(HWND window);
 // The size of the label's text in lines of at most this width. The label is as large as its text from then on.
 ui::CSize FitLabelToText(ui::Label& label, int width);
 
-// The toolkit's window of a handle of this process; none when it is gone.
-ui::Window* WindowFromHandle(HWND window);
 // True for the window itself, its children and its pop-ups.
 bool BelongsTo(HWND window, HWND owner);
 // The main window or the player, for whatever belongs to it.

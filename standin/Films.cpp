@@ -71,6 +71,8 @@ bool RunFfmpeg(const std::string& options, const fs::path& output, const std::fu
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, ends[0], STDIN_FILENO);
+    // Or the port and the connections of a service that has ended would stay open as long as its ffmpeg.
+    posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
     pid_t process = 0;
     const int failed = posix_spawnp(&process, "ffmpeg", &actions, nullptr, pointers.data(), environ);
     posix_spawn_file_actions_destroy(&actions);

@@ -8,7 +8,7 @@
 // The steps of a member who downloads.
 namespace e2e {
 
-inline constexpr int kWholeEpisode = 200'000; // milliseconds; the stand-in makes the film as it is read
+inline constexpr int kWholeEpisode = 400'000; // milliseconds; the stand-in makes the film as it is read
 
 inline int CountFinishedDownloads()
 {

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "platform/window/DesktopState.h"
 #include "tests/platform/TestWindow.h"
 
 using namespace platform;
@@ -8,11 +9,12 @@ using desktop::WaitUntil;
 
 namespace {
 
-// Shown and painted, so that the server knows it.
+// Shown and painted, so that the server knows it. The window of the test before may still look the same.
 void ShowAndWait(TestWindow& window)
 {
     window.Show();
     const RECT place = GetWindowRect(window);
+    CHECK(WaitUntil([&] { return IsWindowOnScreen(window); }));
     CHECK(WaitUntil(
         [&] { return desktop::IsNear(TheDesktop().Look().At(place.right - 2, place.bottom - 2), 0x3DDBC4); }));
 }

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <chrono>
+
 #include "platform/window/DesktopState.h"
 #include "tests/platform/TestWindow.h"
 
@@ -45,6 +47,33 @@ TEST_CASE("buttons, double clicks and the wheel")
     CHECK(WheelDelta(window.Last(WM_MOUSEWHEEL).wParam) == -120);
     CHECK(LOWORD(window.Last(WM_MOUSEWHEEL).wParam) == MK_SHIFT);
     CHECK(window.Last(WM_MOUSEWHEEL).lParam == MAKELPARAM(200, 210));
+}
+
+TEST_CASE("the second click of a double click is not for the window that the first one has laid bare")
+{
+    auto& screen = TheDesktop();
+    TestWindow below({100, 100, 400, 400});
+    ShowAndWait(below);
+    TestWindow above({150, 150, 450, 450});
+    above.handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) {
+        if (message == WM_LBUTTONUP)
+            ShowWindow(above, SW_HIDE);
+        return false;
+    };
+    std::chrono::steady_clock::duration took;
+    do { // a busy machine can put the clicks apart
+        ShowAndWait(above);
+        below.messages.clear();
+        const auto begin = std::chrono::steady_clock::now();
+        screen.Click({200, 200});
+        REQUIRE(WaitUntil([&] { return !desktop::IsNear(screen.Look().At(440, 440), 0x3DDBC4); }));
+        screen.Click({200, 200});
+        took = std::chrono::steady_clock::now() - begin;
+        RunFor(500);
+    } while (took > std::chrono::milliseconds(400));
+    CHECK(below.Order({WM_LBUTTONDOWN, WM_LBUTTONUP}).empty());
+    screen.Click({200, 200});
+    CHECK(WaitUntil([&] { return below.Got(WM_LBUTTONUP); }));
 }
 
 TEST_CASE("a click that the window manager holds stays where it was, though the mouse has gone on")

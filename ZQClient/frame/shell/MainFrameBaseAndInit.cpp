@@ -60,7 +60,6 @@ constexpr auto kPatience = 5s;         // of the splash, and again of the ring t
 constexpr auto kSplashAfter = 100ms;   // a quick start needs none
 constexpr auto kQuickPage = 60ms;      // how long the window stays unseen for its first page
 constexpr auto kTrayDecides = 1s;      // after a start, whether it takes the icon
-constexpr auto kDoubleClick = 500ms;
 constexpr double kShareOfMonitor = 0.8333;
 
 constexpr char kFailedStarts[] = "VEMO_FAILED_STARTS"; // the client that starts itself again tells the next one
@@ -305,10 +304,8 @@ bool CMainFrameBaseAndInit::OnCreated()
     CLocalData::GetInstance().Init();
     platform::AllowForeignMessages(UWM_INSTALLER_CALL_QUIT, UWM_INSTALLER_CALL_QUIT);
     WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
-        if (CEventBus::Number(state) != PLAY_STATE_CLOSED)
-            return;
-        player_closed_ = std::chrono::steady_clock::now();
-        RunLater(0ms, [this] { ExitIfOutOfReach(); });
+        if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
+            RunLater(0ms, [this] { ExitIfOutOfReach(); });
     });
     return true;
 }
@@ -342,11 +339,7 @@ bool CMainFrameBaseAndInit::InitControls()
     if (!complete)
         throw std::runtime_error("main client init failed.");
 
-    WhenClicked(*main_close_btn_, [this] {
-        // It lies under the player's, on which people click twice.
-        if (std::chrono::steady_clock::now() - player_closed_ > kDoubleClick)
-            CloseByViewer();
-    });
+    WhenClicked(*main_close_btn_, [this] { CloseByViewer(); });
     WhenClicked(*main_minbtn_, [this] { SendMessage(WM_SYSCOMMAND, SC_MINIMIZE); });
     return true;
 }

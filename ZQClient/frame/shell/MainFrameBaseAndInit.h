@@ -200,7 +200,6 @@ private:
     bool has_come_up_ = false;
     bool is_exiting_ = false;
     std::chrono::milliseconds retry_after_{};
-    std::chrono::steady_clock::time_point player_closed_;
 
     CPipeServer pipe_server_;
     HWND tray_menu_ = nullptr;

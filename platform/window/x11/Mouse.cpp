@@ -31,6 +31,7 @@ struct Click {
     Time time = 0;
     POINT place;
 } last_click;
+bool is_stray = false; // the button that is held
 
 struct Hover {
     HWND window = nullptr;
@@ -87,14 +88,12 @@ void WatchHover()
 
 // ---- Buttons
 
-bool IsDoubleClick(HWND window, const XButtonEvent& event)
+bool IsSecondClick(const XButtonEvent& event)
 {
-    const bool again = last_click.window == window && last_click.button == event.button &&
-                       event.time - last_click.time <= DoubleClickTime &&
-                       std::abs(event.x_root - last_click.place.x) <= DoubleClickDistance &&
-                       std::abs(event.y_root - last_click.place.y) <= DoubleClickDistance;
-    last_click = {again ? nullptr : window, event.button, event.time, {event.x_root, event.y_root}};
-    return again;
+    return last_click.window && last_click.button == event.button &&
+           event.time - last_click.time <= DoubleClickTime &&
+           std::abs(event.x_root - last_click.place.x) <= DoubleClickDistance &&
+           std::abs(event.y_root - last_click.place.y) <= DoubleClickDistance;
 }
 
 UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
@@ -103,11 +102,19 @@ UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
     if (event.button == Button2)
         return hit != HTCLIENT ? WM_NULL : event.type == ButtonPress ? WM_MBUTTONDOWN : WM_MBUTTONUP;
     if (event.type == ButtonRelease) {
+        if (std::exchange(is_stray, false))
+            return WM_NULL;
         if (hit != HTCLIENT)
             return left ? WM_NCLBUTTONUP : WM_NULL;
         return left ? WM_LBUTTONUP : WM_RBUTTONUP;
     }
-    const bool again = IsDoubleClick(record->handle, event);
+    // With the first click a window has closed or another one opened there. Nobody has chosen what lies there now.
+    const bool is_second = IsSecondClick(event);
+    const bool again = is_second && last_click.window == record->handle;
+    is_stray = is_second && !again;
+    if (is_stray)
+        return WM_NULL;
+    last_click = {again ? nullptr : record->handle, event.button, event.time, {event.x_root, event.y_root}};
     if (hit != HTCLIENT)
         return !left ? WM_NULL : again ? WM_NCLBUTTONDBLCLK : WM_NCLBUTTONDOWN;
     if (!left)

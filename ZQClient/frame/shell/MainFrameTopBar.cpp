@@ -45,7 +45,7 @@ bool CMainFrameTopBar::InitControls()
         return page == CATEGORY_PAGE_ID || (page != NO_PAGE && page < kFirstPseudoPage);
     });
     WhenClicked(*main_history_btn_, [this] {
-        ShowPersonalCenterModule(MODULE_HISTORY);
+        ShowChannelPage(PERSONAL_PAGE_ID);
         if (IsLoggedIn())
             RefreshUserInfo(false, 10000);
     });

@@ -1,5 +1,6 @@
 // Layout, drawing, and what of it goes to the screen.
 
+#include <algorithm>
 #include <utility>
 
 #include "uikit/controls/Box.h"
@@ -304,8 +305,7 @@ bool Window::ScrollPixels(Control* control, const UiRect& rect, int dx, int dy, 
 void Window::OnFirstLayout()
 {
     AnimationPlayer* fade = root_->GetAnimationManager().SetFadeAlpha(true);
-    if (layered_)
-        window_alpha_ = 0;
+    OnFadeInStep(0);
     fade->SetStepCallback(ToWeakCallback([this](int value) { OnFadeInStep(value); }));
     root_->SetFadeVisible(true);
 }
@@ -314,7 +314,8 @@ void Window::OnFadeInStep(int value)
 {
     if (!layered_)
         return;
-    window_alpha_ = value;
+    // At 0 a window lets clicks through: one that opens would do so for a while on a busy machine.
+    window_alpha_ = closing_ ? value : std::max(value, 1);
     InvalidateScreen();
 }
 

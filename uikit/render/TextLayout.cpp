@@ -115,17 +115,14 @@ TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font
         pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
         pango_layout_set_ellipsize(layout.get(), shape.wrap ? PANGO_ELLIPSIZE_NONE : PANGO_ELLIPSIZE_END);
     }
-    const bool has_brackets = shape.wrap && text.find('(') != std::string::npos;
-    if (has_brackets || font.GetLook().underline || font.GetLook().strike_out) { // even an empty list takes time
-        const std::unique_ptr<PangoAttrList, Deleter<pango_attr_list_unref>> attributes(pango_attr_list_new());
-        if (font.GetLook().underline)
-            pango_attr_list_insert(attributes.get(), pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
-        if (font.GetLook().strike_out)
-            pango_attr_list_insert(attributes.get(), pango_attr_strikethrough_new(true));
-        if (has_brackets)
-            KeepShortBracketsWhole(text, attributes.get());
-        pango_layout_set_attributes(layout.get(), attributes.get());
-    }
+    const std::unique_ptr<PangoAttrList, Deleter<pango_attr_list_unref>> attributes(pango_attr_list_new());
+    if (font.GetLook().underline)
+        pango_attr_list_insert(attributes.get(), pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
+    if (font.GetLook().strike_out)
+        pango_attr_list_insert(attributes.get(), pango_attr_strikethrough_new(true));
+    if (shape.wrap)
+        KeepShortBracketsWhole(text, attributes.get());
+    pango_layout_set_attributes(layout.get(), attributes.get());
     pango_layout_set_text(layout.get(), text.data(), static_cast<int>(text.size()));
     PutOnOneBaseline(layout.get());
     if (pango_layout_is_ellipsized(layout.get()))
@@ -150,9 +147,9 @@ void TextLayout::AddLines(PangoLayout* layout, int count)
 {
     for (int i = 0; i < count; ++i) {
         PangoLayoutLine* line = pango_layout_get_line_readonly(layout, i);
-        PangoRectangle ink{};
+        PangoRectangle ink;
         PangoRectangle extents;
-        pango_layout_line_get_extents(line, is_arabic_ ? &ink : nullptr, &extents); // ink takes its time
+        pango_layout_line_get_extents(line, &ink, &extents);
         lines_.push_back({line, PANGO_PIXELS_CEIL(extents.width), PANGO_PIXELS_CEIL(-ink.y)});
     }
 }

@@ -27,7 +27,7 @@ public:
     struct Line {
         PangoLayoutLine* line = nullptr; // belongs to the layout
         int width = 0;
-        int above = 0; // how far an Arabic line's ink reaches from where the letters stand
+        int above = 0; // how far its ink reaches from where the letters stand
     };
 
     TextLayout(const std::wstring& text, const Font& font, const TextShape& shape);

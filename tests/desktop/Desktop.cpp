@@ -344,11 +344,28 @@ Desktop::~Desktop()
 
 void Desktop::MoveMouse(POINT place)
 {
+    mouse_ = place;
     XTestFakeMotionEvent(connection_->display, 0, place.x, place.y, 0);
     XSync(connection_->display, False);
 }
 
+// Who presses twice in one place so soon means a double click, and tests seldom do.
+void Desktop::WaitForNewClick()
+{
+    constexpr auto double_click = std::chrono::milliseconds(450);
+    if (std::abs(mouse_.x - pressed_at_.x) < 6 && std::abs(mouse_.y - pressed_at_.y) < 6)
+        std::this_thread::sleep_until(pressed_ + double_click);
+    pressed_at_ = mouse_;
+    pressed_ = std::chrono::steady_clock::now();
+}
+
 void Desktop::Press(int button)
+{
+    WaitForNewClick();
+    PressAgain(button);
+}
+
+void Desktop::PressAgain(int button)
 {
     XTestFakeButtonEvent(connection_->display, static_cast<unsigned>(button), True, 0);
     XSync(connection_->display, False);
@@ -370,6 +387,7 @@ void Desktop::Click(POINT place, int button)
 void Desktop::DoubleClick(POINT place)
 {
     MoveMouse(place);
+    WaitForNewClick();
     // In one go, so that a busy machine can't put them apart.
     for (const int pressed : {True, False, True, False})
         XTestFakeButtonEvent(connection_->display, 1, pressed, 0);

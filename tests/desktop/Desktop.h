@@ -2,6 +2,7 @@
 
 #include <sys/types.h>
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -56,6 +57,7 @@ public:
     // Buttons: 1 left, 2 middle, 3 right.
     void MoveMouse(POINT place);
     void Press(int button = 1);
+    void PressAgain(int button = 1); // in the same place, as soon as in a double click
     void Release(int button = 1);
     void Click(POINT place, int button = 1);
     void DoubleClick(POINT place);
@@ -88,6 +90,7 @@ private:
     void StartServer(SIZE size);
     void WaitForManager();
     void SendKey(unsigned code, bool down);
+    void WaitForNewClick();
 
     Kind kind_;
     std::string display_name_;
@@ -96,6 +99,9 @@ private:
     pid_t manager_ = 0; // one of the programs
     pid_t compositor_ = 0;
     std::unique_ptr<Connection> connection_;
+    POINT mouse_{};
+    POINT pressed_at_{};
+    std::chrono::steady_clock::time_point pressed_;
 };
 
 // Runs the message loop until the condition holds; false when it does not in time. The time is meant for a machine that

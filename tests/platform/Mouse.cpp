@@ -64,13 +64,14 @@ TEST_CASE("the second click of a double click is not for the window that the fir
     do { // a busy machine can put the clicks apart
         ShowAndWait(above);
         below.messages.clear();
+        screen.Click({200, 200});
         const auto begin = std::chrono::steady_clock::now();
-        screen.Click({200, 200});
         REQUIRE(WaitUntil([&] { return !desktop::IsNear(screen.Look().At(440, 440), 0x3DDBC4); }));
-        screen.Click({200, 200});
+        screen.PressAgain();
+        screen.Release();
         took = std::chrono::steady_clock::now() - begin;
         RunFor(500);
-    } while (took > std::chrono::milliseconds(400));
+    } while (took > std::chrono::milliseconds(300));
     CHECK(below.Order({WM_LBUTTONDOWN, WM_LBUTTONUP}).empty());
     screen.Click({200, 200});
     CHECK(WaitUntil([&] { return below.Got(WM_LBUTTONUP); }));

@@ -13,6 +13,7 @@
 #include "tests/support/ClientThreads.h"
 #include "tests/support/StandIn.h"
 #include "uikit/core/UiResources.h"
+#include "utility/Client.h"
 #include "utility/FileSystem.h"
 
 // The player window with its engine, over a desktop and a service of the test's own. Its body runs on the client's UI
@@ -50,7 +51,11 @@ public:
 private:
     // The one window of the process.
     struct Opening {
-        Opening() { ClientThreads::OnUi(Open); }
+        Opening()
+        {
+            utility::client::GetClientID(); // a library that is first used later would end before the window does
+            ClientThreads::OnUi(Open);
+        }
         ~Opening()
         {
             ClientThreads::OnUi([] { platform::DestroyWindow(GetPlayerInterface()->GetHWND()); });

@@ -122,9 +122,11 @@ start() {
     background=()
     export VEMO_RUN=$$
     trap 'kill $(running_clients) "${background[@]}" 2>/dev/null || true' EXIT
-    [ "${1:-}" != gallery ] && [ -x "$program" ] || program=build/gallery
-    [ -x "$program" ] || { say "There is no program to start yet"; return 1; }
-    [ "$program" = build/gallery ] || start_standin
+    if [ "${1:-}" = gallery ]; then
+        program=build/gallery
+    else
+        start_standin
+    fi
     if has_display; then
         say "Starting $program"
         "$program" "${@:2}"

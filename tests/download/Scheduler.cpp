@@ -238,12 +238,37 @@ TEST_CASE("An address that has expired is asked for again, but not for ever")
     Downloads downloads;
     Road::Get().Weather(R"({"path":"/films/*","status":403,"times":6})");
     downloads.Add({Downloads::Task(1)});
-    REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
+    REQUIRE(downloads.Stands(DownloadStatus::Refused));
     CHECK(Road::Get().Noted("/app/drama/download").size() == 4);
     downloads.Do([](CDownloadScheduler& scheduler) {
         scheduler.LoadDownloadTask();
     }); // as each answer does that tells who the viewer is
     CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
+}
+
+TEST_CASE("What the service refuses waits until the others are there")
+{
+    const struct {
+        const char* name;
+        const char* rule;
+        const char* asked; // the episodes
+    } cases[] = {
+        {"no such episode", R"({"path":"/app/drama/download","times":1,"code":"A0404"})", "1231"},
+        {"no address for it", R"({"path":"/app/drama/download","times":1,"data":{}})", "1231"},
+        {"no such file", R"({"path":"/films/*","times":1,"status":404})", "1231"},
+        {"an address that keeps expiring", R"({"path":"/films/*","times":4,"status":403})", "1111231"},
+    };
+    for (const auto& row : cases) {
+        CAPTURE(row.name);
+        Downloads downloads;
+        Road::Get().Weather(row.rule);
+        downloads.Add({Downloads::Task(1), Downloads::Task(2), Downloads::Task(3)});
+        REQUIRE(downloads.WaitUntil([](const auto& entries) { return entries.empty(); }));
+        std::string asked;
+        for (const boost::json::value& request : Road::Get().Noted("/app/drama/download"))
+            asked += std::string_view(request.at("query").as_string())[std::size("episodeSid=100100") - 1];
+        CHECK(asked == row.asked);
+    }
 }
 
 TEST_CASE("Files above 2 GiB go on where they were")

@@ -49,6 +49,7 @@ enum class DownloadStatus {
     DiskFull,
     FileFailed,
     NetworkFailed,
+    Refused, // by the service; the others go first
 };
 
 // An unfinished task as it stands in this run of the client.

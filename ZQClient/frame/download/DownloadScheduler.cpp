@@ -11,6 +11,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/download/DownloadFiles.h"
@@ -27,7 +28,7 @@ namespace {
 
 constexpr std::uintmax_t kLeastFreeBytes = 500 * 1024 * 1024;
 constexpr std::chrono::milliseconds kBeforeTry[] = {0ms, 500ms, 2s};
-constexpr std::chrono::minutes kBetweenNetworks{1};
+constexpr std::chrono::minutes kBetweenFailures{1};
 
 // Which waiting task goes first. One that is paused is never chosen.
 constexpr int kPreference[] = {DOWNLOAD_STATE_RECEIVING, DOWNLOAD_STATE_DOWNLOADING, DOWNLOAD_STATE_WAITING,
@@ -109,6 +110,7 @@ void CDownloadScheduler::StartDownloadTask(Entry& entry)
 {
     if (current_)
         StopDownloadTask(*current_, false);
+    step_.Cancel(); // nothing is left to wait for
     current_ = &entry;
     tries_ = 0;
     CLoginInterface* login = GetLoginInterface();
@@ -162,7 +164,7 @@ void CDownloadScheduler::DeleteDownloadTask(Entry& entry)
 void CDownloadScheduler::StartAll()
 {
     for (Entry& entry : entries_) {
-        if (entry.task.state != DOWNLOAD_STATE_PAUSED)
+        if (entry.task.state != DOWNLOAD_STATE_PAUSED && entry.status != Status::Refused)
             continue;
         SetState(entry.task, DOWNLOAD_STATE_WAITING);
         Show(entry, Status::Queued);
@@ -207,8 +209,10 @@ void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
 {
     DownloadTask& task = current_->task;
     const std::string address = download::ReadAddress(answer);
-    if (address.empty())
-        return WaitForNetwork();
+    if (address.empty()) {
+        const bool is_missing = answer == "invalidate" || data::WorthOf(answer, "0000") == data::Worth::Missing;
+        return is_missing ? WaitForNetwork() : PassOver();
+    }
     if (task.localPath.empty() && !ChooseFile(address))
         return;
     task.downloadUrl = task.srcUrl = address;
@@ -278,7 +282,9 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end)
     case End::Whole:
         return FinishDownloadTask();
     case End::AddressExpired:
-        return TryAgain(&CDownloadScheduler::FetchDownloadUrl, Status::NetworkFailed);
+        return TryAgain(&CDownloadScheduler::FetchDownloadUrl, Status::Refused);
+    case End::Refused:
+        return PassOver();
     case End::FileChanged:
         task.etag.clear();
         task.fileSize = 0;
@@ -297,14 +303,36 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end)
 void CDownloadScheduler::WaitForNetwork()
 {
     Show(*current_, Status::NetworkFailed);
+    ContinueLater();
+}
+
+// Nobody knows whether it will ever come. It is asked for again when the others are there.
+void CDownloadScheduler::PassOver()
+{
+    Entry& refused = *current_;
+    DropCurrent();
+    refused.task.downloadUrl.clear();
+    SetState(refused.task, DOWNLOAD_STATE_RESET);
+    entries_.splice(entries_.end(), entries_, std::ranges::find(entries_, &refused, [](Entry& item) { return &item; }));
+    Show(refused, Status::Refused);
+    const bool is_any_left = std::ranges::any_of(
+        entries_, [](const Entry& entry) { return entry.status != Status::Refused && entry.status != Status::Paused; });
+    is_any_left ? ContinueDownloadTask() : ContinueLater();
+}
+
+void CDownloadScheduler::ContinueLater()
+{
     nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this] { ContinueDownloadTask(); }),
-                                   kBetweenNetworks);
+                                   kBetweenFailures);
 }
 
 void CDownloadScheduler::TryAgain(void (CDownloadScheduler::*step)(), Status failure)
 {
-    if (tries_ >= std::ssize(kBeforeTry))
+    if (tries_ >= std::ssize(kBeforeTry)) {
+        if (failure == Status::Refused)
+            return PassOver();
         return failure == Status::NetworkFailed ? WaitForNetwork() : Show(*current_, failure);
+    }
     nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this, step] { (this->*step)(); }),
                                    kBeforeTry[tries_++]);
 }

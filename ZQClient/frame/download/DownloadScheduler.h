@@ -10,7 +10,8 @@
 #include "platform/nbase/WeakCallback.h"
 
 // Runs the unfinished downloads of the signed-in viewer, one at a time. All that it needs after a restart is in the
-// database and in the partial files. A task that fails stays the current one and says why. UI thread.
+// database and in the partial files. A task that fails stays the current one and says why; one that the service refuses
+// lets the others go first. UI thread.
 class CDownloadScheduler {
 public:
     using Entry = channel::DownloadProgress;
@@ -56,6 +57,8 @@ private:
     void OnProgress(const CDownloadTransfer::Progress& progress);
     void OnTransferEnd(CDownloadTransfer::End end);
     void WaitForNetwork();
+    void PassOver();
+    void ContinueLater();
     void FinishDownloadTask();
     void TryAgain(void (CDownloadScheduler::*step)(), Status failure);
 

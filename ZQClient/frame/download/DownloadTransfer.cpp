@@ -62,6 +62,8 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
             end = offset > 0 && offset == size && !is_other_size ? End::Whole : End::FileChanged;
         } else if (error == DownloadError::BadStatus && status == 403)
             end = End::AddressExpired;
+        else if (error == DownloadError::BadStatus && (status == 404 || status == 410))
+            end = End::Refused;
         else if (error == DownloadError::BadStatus && status == 200) // the server sends whole files only
             end = End::FileChanged;
         else if (error < DownloadError::TransferFailed)

@@ -19,6 +19,7 @@ public:
     enum class End {
         Whole,
         AddressExpired,
+        Refused,     // the server has no such file
         FileChanged, // what is on the disk does not fit what the server has now
         DiskFull,
         FileFailed,

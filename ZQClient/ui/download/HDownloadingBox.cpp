@@ -26,6 +26,7 @@ const std::map<DownloadStatus, Look> kLooks{
     {DownloadStatus::DiskFull, {L"STRID_DOWNLOAD_DISK_FULL", false, true}},
     {DownloadStatus::FileFailed, {L"STRID_DOWNLOAD_FILE_FAILED", false, true}},
     {DownloadStatus::NetworkFailed, {L"STRID_DOWNLOAD_NETWORK_FAILED"}},
+    {DownloadStatus::Refused, {L"STRID_DOWNLOAD_REFUSED", false, true}},
 };
 
 } // namespace

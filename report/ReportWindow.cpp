@@ -23,13 +23,15 @@ LRESULT ReportWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
     if (message == WM_KEYDOWN && wParam == VK_ESCAPE)
         return Close(), 0;
+    if (message == kGiveWay && crashed_)
+        return Close(), 0;
     if (message == kComeForward)
         platform::SetForegroundWindow(GetHWND());
-    return WindowImplBase::HandleMessage(message, wParam, lParam);
+    return WindowImplBaseSysCmdCloseThis::HandleMessage(message, wParam, lParam);
 }
 
 void ReportWindow::OnFinalMessage(HWND window)
 {
     platform::PostQuitMessage(0);
-    WindowImplBase::OnFinalMessage(window);
+    WindowImplBaseSysCmdCloseThis::OnFinalMessage(window);
 }

@@ -3,10 +3,11 @@
 #include "uikit/core/WindowImplBase.h"
 
 // Says what has happened and where the files about it lie. The program ends with it.
-class ReportWindow : public ui::WindowImplBase {
+class ReportWindow : public ui::WindowImplBaseSysCmdCloseThis {
 public:
     static constexpr wchar_t kClassName[] = L"ZQClientReportUI";
     static constexpr UINT kComeForward = WM_APP + 100; // from another process: the viewer has asked for it again
+    static constexpr UINT kGiveWay = kComeForward + 1; // the same: there is a newer crash to tell of
 
     ReportWindow(bool crashed, std::wstring place) : crashed_(crashed), place_(std::move(place)) {}
 

@@ -58,7 +58,7 @@ protected:
         ui::UiResources::Startup(FileSystem::GetCurrentProcessDirectory() + L"resources/", {}, false, L"themes/default",
                                  L"lang/" + language);
         ui::UiResources::SetUIAutomationEnabled(true);
-        platform::AllowForeignMessages(ReportWindow::kComeForward, ReportWindow::kComeForward);
+        platform::AllowForeignMessages(ReportWindow::kComeForward, ReportWindow::kGiveWay);
         const HWND client = platform::FindWindow(ipc::kMainWindowClass, ipc::kMainWindowTitle); // it lies over that
         if (!window_->Create(platform::IsWindowVisible(client) ? client : nullptr, L"Vemo", WS_POPUP, 0)) {
             QuitNow();
@@ -92,8 +92,11 @@ int main(int count, char** arguments)
     if (!platform::OpenDisplay())
         return 0;
     CNamedLock only_one;
-    if (!crashed && !only_one.Take("VemoFeedback")) {
-        platform::PostMessage(platform::FindWindow(ReportWindow::kClassName, {}), ReportWindow::kComeForward, 0, 0);
+    const HWND other = platform::FindWindow(ReportWindow::kClassName, {});
+    if (crashed) {
+        platform::PostMessage(other, ReportWindow::kGiveWay, 0, 0);
+    } else if (!only_one.Take("VemoFeedback")) {
+        platform::PostMessage(other, ReportWindow::kComeForward, 0, 0);
         return 0;
     }
     CZQClientEnvManager::GetInstance().load_settings();

@@ -90,10 +90,15 @@ ServiceConfig ReadServiceConfig(const std::wstring& file)
     return config;
 }
 
+bool IsHost(const std::string& text)
+{
+    return !text.empty() && text.find("://") == std::string::npos;
+}
+
 std::string FindFault(const ServiceConfig& config)
 {
     constexpr std::size_t kKeySize = 16;
-    if (config.configuration_host.empty())
+    if (!IsHost(config.configuration_host))
         return "configuration_host";
     if (!config.certificate_file.empty() && access(config.certificate_file.c_str(), R_OK) != 0)
         return "certificate_file";

@@ -38,6 +38,9 @@ const ServiceConfig& GetServiceConfig();
 // that $VEMO_SERVICE_FILE names.
 std::vector<std::wstring> GetServiceConfigFiles();
 
+// Whether this can be a host or host:port; a whole address can't.
+bool IsHost(const std::string& text);
+
 // The member without which no request can be made, when it is missing or does not fit.
 std::string FindFault(const ServiceConfig& config);
 

@@ -22,6 +22,12 @@ TEST_CASE("A service.json that is missing or does not fit is named in the window
         service.erase(fault);
         WriteFile(file, boost::json::serialize(service));
     }
+    SUBCASE("an address in place of a host")
+    {
+        fault = "configuration_host";
+        service[fault] = "https://" + boost::json::value_to<std::string>(service[fault]);
+        WriteFile(file, boost::json::serialize(service));
+    }
     SUBCASE("the key of something else")
     {
         fault = "domain_list_key";

@@ -16,6 +16,9 @@ TEST_CASE("After a crash a window says where the dump lies, until the viewer clo
     e2e::Program report("Tindrel", {});
     const desktop::Element place = viewer.reader.Find("place", 10000);
     CHECK(place.Text().find((dumps / "today.DMP").string()) != std::string::npos);
-    REQUIRE(viewer.Click("close"));
+
+    e2e::Program newer("Tindrel", {});
     CHECK(report.WaitForEnd() == 0);
+    REQUIRE(viewer.Click("close"));
+    CHECK(newer.WaitForEnd() == 0);
 }

@@ -40,6 +40,8 @@ void SetAside(const std::wstring& file)
     std::filesystem::rename(ws2s(file), ws2s(file) + ".damaged", error);
     if (error)
         LOG(ERROR) << "CZQClientEnvManager::SaveSettings can't keep the old file: " << error.message();
+    else
+        LOG(ERROR) << "CZQClientEnvManager::SaveSettings set aside a damaged file: " << ws2s(file);
 }
 
 } // namespace

@@ -171,9 +171,10 @@ void CMainFrameBaseAndInit::RequestDomainConfig(StartStep::Then then)
                 GetServerConfig().web_address = row.s;
             break;
         }
-        if (!answer.empty() && GetServerConfig().api_host.empty())
+        const bool has_host = utility::IsHost(GetServerConfig().api_host);
+        if (!answer.empty() && !has_host)
             GetServerConfig().misfit = "api_host";
-        then(!answer.empty() && !GetServerConfig().api_host.empty());
+        then(!answer.empty() && has_host);
     });
 }
 

@@ -36,7 +36,7 @@ std::filesystem::path NewestDump()
         newest = entry.path();
         time = written;
     }
-    return newest;
+    return std::filesystem::is_empty(newest, error) ? std::filesystem::path() : newest; // a full disk took nothing
 }
 
 void Tell(const std::string& text)

@@ -35,6 +35,9 @@ TEST_CASE("After a crash the newest dump is named, and the logs for a viewer who
     CHECK(feedback.find(ws2s(FileSystem::get_log_dir())) != std::string::npos);
     CHECK(feedback.find(".DMP") == std::string::npos);
 
+    REQUIRE(FileSystem::save_local_string_file(FileSystem::get_dump_dir() + L"full disk.DMP", ""));
+    CHECK(RunReport("").find("left no dump") != std::string::npos);
+
     // Both starts are in one log.
     std::string log;
     for (const auto& entry : std::filesystem::directory_iterator(ws2s(FileSystem::get_log_dir()))) {

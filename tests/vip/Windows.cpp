@@ -8,6 +8,7 @@
 #include "ZQClient/frame/vip/VipPayQRWindow.h"
 #include "ZQClient/frame/vip/VipPayWindow.h"
 #include "ZQClient/frame/vip/VipSubscriptionMgrWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/cards/CardPage.h"
 #include "uikit/controls/Button.h"
 
@@ -156,6 +157,28 @@ TEST_CASE("A shop that does not load again goes on selling what it has")
         CHECK(desktop::WaitUntil([&] { return platform::IsWindowEnabled(purchase.window->GetHWND()); }));
         CHECK(purchase[L"pay_btn"].IsEnabled());
         page.service.Control("DELETE", "weather");
+    });
+}
+
+TEST_CASE("Each payment that arrives late is told, and the toast of the reload leaves that to be read")
+{
+    CardPage::Run([](CardPage& page) {
+        const Purchase purchase(page, AskForStock());
+        login::UserInfo viewer{.userId = 7};
+        for (int payment = 1; payment < 3; ++payment) {
+            CAPTURE(payment);
+            const login::UserInfo before = viewer;
+            viewer.userVipInfo.expireTime = static_cast<std::int64_t>(vip::GetServiceTime()) + payment * 1'000'000;
+            ViewerChange change{before, viewer};
+            CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
+            const HWND told = platform::FindWindow(L"ZQClientToastUI", {});
+            const HWND loading = platform::FindWindow(L"ZQClientLoadingToastUI", {});
+            REQUIRE(told);
+            REQUIRE(loading);
+            CHECK(GetContentRect(told).top > GetContentRect(loading).bottom);
+            platform::DestroyWindow(told);
+            CHECK(desktop::WaitUntil([&] { return platform::IsWindowEnabled(purchase.window->GetHWND()); }));
+        }
     });
 }
 

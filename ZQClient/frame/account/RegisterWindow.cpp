@@ -35,8 +35,10 @@ void CRegisterWindow::ShowStep(int step)
     intro_tip_->SetVisible(step == 1);
     verify_code_box_->SetVisible(step == 1);
     verify_code_edit_->SetText({});
-    if (step == 0)
+    if (step == 0) {
+        code_is_sent_.Cancel();
         StopCountDown();
+    }
     (step == 0 ? email_edit_ : verify_code_edit_)->SetFocus();
 }
 
@@ -64,8 +66,9 @@ void CRegisterWindow::SendCode()
 {
     if (email_edit_->GetTextLength() == 0)
         return;
-    CDataCenter::GetInstance().RequestRegisterCaptchaSend(email_edit_->GetUTF8Text(),
-                                                          AnswerTo(&CRegisterWindow::OnSendEmailRegisterCodeResponse));
+    CDataCenter::GetInstance().RequestRegisterCaptchaSend(
+        email_edit_->GetUTF8Text(),
+        code_is_sent_.ToWeakCallback(AnswerTo(&CRegisterWindow::OnSendEmailRegisterCodeResponse)));
     StartCountDown();
 }
 

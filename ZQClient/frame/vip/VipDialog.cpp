@@ -19,7 +19,9 @@ void CVipDialog::InitWindow()
 void CVipDialog::ShowToast(const std::wstring& text_id, const std::wstring& text, int milliseconds)
 {
     platform::DestroyWindow(toast_);
-    toast_ = CToastWindow::Show(GetHWND(), text_id, text, milliseconds);
+    auto* toast = new CToastWindow(text_id, text, milliseconds);
+    toast->leaves_middle = true;
+    toast_ = CToastWindow::Show(toast, GetHWND());
     RaiseToast();
 }
 

@@ -66,8 +66,10 @@ void CZimZimVIPMembershipCodeWindow::OnViewerChanged(const ViewerChange& change)
 
 void CZimZimVIPMembershipCodeWindow::OnSubmitVipCodeResponse(int days, const std::wstring& refusal_id)
 {
-    if (days < 1)
+    if (days < 1) {
+        edit_->SetFocus(); // another one can be typed at once
         return field_->ShowErrorId(refusal_id);
+    }
     days_ = days;
     End(Accepted);
 }

@@ -111,9 +111,9 @@ void CZimZimVIPPayWindow::UpdateUserInfo()
 void CZimZimVIPPayWindow::OnViewerChanged(const ViewerChange& change)
 {
     UpdateUserInfo();
-    // A payment may arrive when its code is closed.
+    // A payment may arrive when its code is closed. One that was told of has left a refresh to do.
     const bool has_more_time = vip::GetAddedTime(change) > 0ms;
-    if (has_more_time && !has_paid_)
+    if (has_more_time && !is_refresh_pending_)
         OnPaid();
     if (change.IsOtherViewer() || has_more_time)
         RefreshAfterNews();
@@ -291,7 +291,7 @@ void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
     CLatePayment::GetInstance().Ask(ToWeakCallback([this, outcome](CLatePayment::Word word) {
         if (word == CLatePayment::Arrived)
             OnPaid();
-        else if (outcome == CVipPayQRWindow::Failed && word == CLatePayment::NotYet)
+        else if (outcome == CVipPayQRWindow::Failed && word == CLatePayment::NotYet && IsViewerSignedIn())
             ShowToast(L"STRID_VIP_RECHARGE_FAIL", {}, kResultToastMs);
         else if (outcome != CVipPayQRWindow::ClosedByViewer)
             ShowToast(L"STRID_VIP_RECHARGE_OUTTIME", {}, kResultToastMs);

@@ -8,6 +8,7 @@
 
 namespace {
 
+constexpr int kBelowLoadingToast = 84; // from the middle
 constexpr int kTextWidth = 168;
 constexpr int kLineStep = 4;
 constexpr ui::CSize kSmallest{100, 38};
@@ -53,8 +54,8 @@ void CToastWindow::CenterOnParent(HWND target)
     }
     const ui::CPoint middle = ui::UiRect(platform::GetWindowRect(target)).GetCenter();
     const ui::CSize size = GetWindowPos().GetSize();
-    SetWindowPosXY(nullptr, middle.x - size.cx / 2, middle.y - size.cy / 2, 0, 0,
-                   SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    const int top = leaves_middle ? middle.y + kBelowLoadingToast : middle.y - size.cy / 2;
+    SetWindowPosXY(nullptr, middle.x - size.cx / 2, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CToastWindow::ShowWindow(bool show, bool take_focus)

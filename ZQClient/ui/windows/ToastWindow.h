@@ -16,6 +16,7 @@ public:
                      HWND over = nullptr);
     static HWND Show(CToastWindow* toast, HWND owner, HWND over = nullptr);
 
+    bool leaves_middle = false;       // to a loading toast that is there, or may come; set before it shows
     void CenterOnParent(HWND target); // its owner when there is none
 
     std::wstring GetSkinFolder() const override { return L"main"; }

@@ -242,6 +242,35 @@ TEST_CASE("A window gives the keyboard back to what had it, and Tab goes on from
     CHECK(window->GetFocusControl() == nullptr);
     window->SendMessage(WM_KEYDOWN, VK_TAB);
     CHECK(window->GetFocusControl() == window->FindControl(L"edit"));
+
+    // By key, a control that was disabled gets the focus back, unless the viewer has gone on.
+    second->SetVisible(true);
+    second->SetFocus();
+    second->SetEnabled(false);
+    window->Paint();
+    CHECK(window->GetFocusControl() == nullptr);
+    second->SetEnabled(true);
+    window->Paint();
+    CHECK(window->GetFocusControl() == second);
+    second->SetEnabled(false);
+    window->SendMessage(WM_KEYDOWN, VK_TAB);
+    second->SetEnabled(true);
+    window->Paint();
+    CHECK(window->GetFocusControl() == window->FindControl(L"edit"));
+    window->SendMessage(WM_CLOSE);
+}
+
+TEST_CASE("The focus shows on all sides, also where a row fills its list")
+{
+    desktop::Desktop& screen = Stage();
+    UiResources::AddTextColor(L"app_default_hot_color", L"#FF3DDBC4");
+    auto* window = new LayoutWindow(R"(<Window><VScrollBox bkcolor="#FF141516" vscrollbar="true">
+        <Button name="row" keyboard="true" width="stretch" height="40"/><Control height="400"/></VScrollBox></Window>)");
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    window->MoveFocusByTab(true);
+    const auto is_ring = [&](int x, int y) { return desktop::IsNear(screen.Look().At(x, y), 0x3DDBC4, 40); };
+    CHECK(WaitUntil([&] { return is_ring(101, 120) && is_ring(298, 120) && is_ring(200, 101) && is_ring(200, 142); }));
+    CHECK(!is_ring(200, 120));
     window->SendMessage(WM_CLOSE);
 }
 

@@ -100,7 +100,7 @@ public:
     //
     // Tab goes through all that answers keys, in the order of the layout, into the windows that lie inside and out
     // again, and scrolls to what it reaches. It goes on where the focus was last, or begins at the first stop.
-    // A window that gets the keyboard back gives it to the control that had it.
+    // A window that gets the keyboard back gives it to what had it; by key, a control that was disabled gets it back.
     // A dialog or menu that was opened by a key begins with its first stop.
     Control* GetFocusControl() const { return focus_; }
     void SetFocusControl(Control* control);
@@ -300,7 +300,7 @@ private:
     CPoint last_mouse_point_{-1, -1};
     bool mouse_tracking_ = false;
     bool captured_ = false;
-    bool gives_focus_back_ = false; // it was lost together with the keyboard
+    bool gives_focus_back_ = false; // it was lost with the keyboard, or with the control that had it
     bool swallow_tab_ = false;      // the character of a Tab that moved the focus
     static bool is_by_key_;         // how the viewer moves; by key the focus shows where it is
 

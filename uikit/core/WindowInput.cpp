@@ -394,9 +394,10 @@ bool Window::IsKeyOfFocus(WPARAM key) const
     return focus_ && (key == VK_RETURN || key == VK_SPACE);
 }
 
+// As soon as the control that had it can have it again.
 void Window::GiveFocusBack()
 {
-    if (!std::exchange(gives_focus_back_, false) || !last_focus_)
+    if (!gives_focus_back_ || !last_focus_ || !last_focus_->IsActivatable() || platform::GetFocus() != hwnd_)
         return;
     Window* const window = last_focus_->GetWindow();
     if (window && platform::IsWindowVisible(window->hwnd_))
@@ -412,7 +413,7 @@ void Window::ChangeFocus(Control* control, bool is_return)
 {
     const nbase::WeakFlag alive = GetWeakFlag();
     const ControlRef next = control;
-    gives_focus_back_ = false;
+    gives_focus_back_ = !next && is_by_key_ && focus_ && !focus_->IsActivatable();
     // A window that is still hidden gets the keyboard when it shows.
     if (next && next != focus_ && platform::GetFocus() != hwnd_ && platform::IsWindowVisible(hwnd_))
         platform::SetFocus(hwnd_);

@@ -111,6 +111,8 @@ void Window::Paint()
         // What was covered only has to be shown again.
         changed_.Add(Intersection(platform::GetUpdateRect(hwnd_), client));
         Layout();
+        if (!alive.expired())
+            GiveFocusBack();
         if (alive.expired())
             return;
         platform::ValidateWindow(hwnd_);
@@ -221,6 +223,7 @@ UiRect Window::GetFocusRing() const
         return {};
     UiRect ring = control->GetPosWithScrollOffset();
     ring.Inflate(kRingGap + kRingWidth, kRingGap + kRingWidth);
+    ring.Intersect(root_->GetPos());
     for (const Box* parent = control->GetParent(); parent; parent = parent->GetParent())
         if (parent->IsScrollable())
             ring.Intersect(parent->GetPosWithScrollOffset());
@@ -229,12 +232,14 @@ UiRect Window::GetFocusRing() const
 
 void Window::DrawFocusRing(const UiRect& piece)
 {
-    const UiRect visible = Intersection(GetFocusRing(), piece);
+    UiRect ring = GetFocusRing();
+    const UiRect visible = Intersection(ring, piece);
     if (visible.IsEmpty())
         return;
     const AutoClip clip(*render_context_, visible);
-    UiRect ring = focus_->GetPosWithScrollOffset();
-    ring.Inflate(kRingGap + kRingWidth / 2, kRingGap + kRingWidth / 2);
+    // Where there is no room beside the control, the ring lies on it; a side that has scrolled away stays away.
+    ring.Union(focus_->GetPosWithScrollOffset());
+    ring.Deflate(kRingWidth / 2, kRingWidth / 2);
     CSize round = focus_->GetBorderRound();
     round = {std::max(round.cx, kLeastRound) + 2 * kRingGap, std::max(round.cy, kLeastRound) + 2 * kRingGap};
     render_context_->DrawRoundRect(ring, round, kRingWidth, UiResources::GetTextColor(L"app_default_hot_color"));

@@ -70,7 +70,14 @@ void CDownloadingTaskWindow::AddBox(Entry& entry)
 
 void CDownloadingTaskWindow::RemoveBox(Entry& entry)
 {
-    list_->Remove(boxes_.extract(&entry).mapped());
+    CHDownloadingBox* box = boxes_.extract(&entry).mapped();
+    const int position = list_->GetScrollPos().cy - box->GetFixedHeight();
+    const bool is_above = position >= list_->GetItemIndex(box) * box->GetFixedHeight();
+    list_->Remove(box);
+    if (is_above) { // what is being read, and may be about to be clicked, stays where it is
+        list_->SetPos(list_->GetPos());
+        list_->SetScrollPosY(position);
+    }
     if (measured_ == &entry)
         measured_ = nullptr;
     UpdateTools();

@@ -4,6 +4,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <deque>
 #include <memory>
 
 #include "uikit/render/Pixels.h"
@@ -15,6 +16,7 @@ namespace {
 constexpr std::int64_t kMaxPixels = 64 * 1024 * 1024;
 constexpr int kMaxScaledPixels = 1024 * 1024;
 constexpr int kManyPixels = 256 * 1024;
+constexpr std::size_t kMostLargeCopies = 4; // more than lie in a window at a time
 
 cairo_user_data_key_t notes_key;
 
@@ -49,6 +51,19 @@ SurfaceNotes& GetNotes(const Surface& surface)
     cairo_surface_set_user_data(surface.get(), &notes_key, notes,
                                 [](void* data) { delete static_cast<SurfaceNotes*>(data); });
     return *notes;
+}
+
+// A long page of pictures that are enlarged would otherwise keep the enlarged pixels of all of them.
+void ForgetOldCopies(const Surface& newest)
+{
+    static std::deque<std::weak_ptr<cairo_surface_t>> pictures; // with a large copy, the newest last
+    std::erase_if(pictures, [&](const auto& picture) { return picture.expired() || picture.lock() == newest; });
+    pictures.push_back(newest);
+    if (pictures.size() <= kMostLargeCopies)
+        return;
+    if (const Surface oldest = pictures.front().lock())
+        GetNotes(oldest).scaled = nullptr;
+    pictures.pop_front();
 }
 
 } // namespace
@@ -96,6 +111,8 @@ Surface GetScaledPart(const Surface& surface, const UiRect& part, CSize size)
     notes.scaled = again ? CreateSurface(size.cx, size.cy) : nullptr;
     if (!notes.scaled)
         return nullptr;
+    if (size.cx * size.cy > kManyPixels)
+        ForgetOldCopies(surface);
     const CairoPtr cairo(cairo_create(notes.scaled.get()));
     PaintScaled(cairo.get(), surface, part, {0, 0, size.cx, size.cy}, 1);
     return notes.scaled;

@@ -526,6 +526,11 @@ Picture Desktop::Look(const RECT& rectangle)
     return picture;
 }
 
+std::uint32_t Desktop::ColorAt(int x, int y)
+{
+    return Look({x, y, x + 1, y + 1}).At(0, 0);
+}
+
 // ---- The loop
 
 bool WaitUntil(const std::function<bool()>& condition, int milliseconds)

@@ -18,7 +18,7 @@
 //     ... create and show a window at 100, 100 ...
 //     screen.Click({120, 120});
 //     CHECK(desktop::WaitUntil([&] { return clicked; }));
-//     CHECK(screen.Look().At(120, 120) == 0x3DDBC4);
+//     CHECK(screen.ColorAt(120, 120) == 0x3DDBC4);
 //
 // Several run side by side. Everything ends with the test, also when it crashes. Make one before the first window: the
 // process's DISPLAY and session bus are those of its desktop from then on.
@@ -72,6 +72,7 @@ public:
 
     Picture Look();                      // the whole screen
     Picture Look(const RECT& rectangle); // a part of it
+    std::uint32_t ColorAt(int x, int y); // far quicker than a picture; black outside
 
     // For tests of bad days. A window manager that is held does nothing; a busy one keeps clicks for a while.
     void HoldManager();

@@ -35,7 +35,7 @@ inline Film FilmOf(Viewer& viewer, const std::string& album, int episode)
 inline bool Shows(Viewer& viewer, std::uint32_t colour)
 {
     const RECT player = platform::GetWindowRect(platform::FindWindow(L"ZQClientPlayerUI", L""));
-    return desktop::IsNear(viewer.screen.Look().At(player.left + 12, (player.top + player.bottom) / 2), colour, 40);
+    return desktop::IsNear(viewer.screen.ColorAt(player.left + 12, (player.top + player.bottom) / 2), colour, 40);
 }
 
 inline bool WaitForPicture(Viewer& viewer, const Film& film, int milliseconds = 90000)

@@ -39,7 +39,7 @@ TEST_CASE("The client starts, hides when it is closed, comes back with the next 
     CHECK(place.right - place.left == 1600);
     CHECK(place.bottom - place.top == 900);
     CHECK(e2e::WaitUntil(
-        [&] { return desktop::IsNear(viewer.screen.Look().At(place.left + 8, place.bottom - 40), kWindowColor); }));
+        [&] { return desktop::IsNear(viewer.screen.ColorAt(place.left + 8, place.bottom - 40), kWindowColor); }));
 
     const auto fills_screen = [&] { return viewer.reader.Find("main_frame").Place().right == 1920; };
     REQUIRE(viewer.Click("maxbtn"));

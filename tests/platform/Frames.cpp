@@ -17,7 +17,7 @@ constexpr std::uint32_t White = 0xFFFFFFFF;
 
 bool Shows(POINT place, std::uint32_t color)
 {
-    return WaitUntil([&] { return IsNear(TheDesktop().Look().At(place.x, place.y), color & 0xFFFFFF); });
+    return WaitUntil([&] { return IsNear(TheDesktop().ColorAt(place.x, place.y), color & 0xFFFFFF); });
 }
 
 bool HasSize(HWND window, SIZE size)
@@ -108,7 +108,7 @@ TEST_CASE("what another process draws in a pop-up is blended while the UI thread
 
     desktop::OtherProgram other;
     other.OpenChild(hover, {20, 20, 120, 120}, 0xFF0000);
-    const auto is_veiled_red = [&] { return IsNear(screen.Look().At(200, 200), 0xFF8080); };
+    const auto is_veiled_red = [&] { return IsNear(screen.ColorAt(200, 200), 0xFF8080); };
     for (int i = 0; i < 1000 && !is_veiled_red(); ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     CHECK(is_veiled_red());
@@ -140,7 +140,7 @@ TEST_CASE("the window manager keeps a window's limits, and its own maximising an
     ShowWindow(window, SW_RESTORE);
     CHECK(HasSize(window, {400, 300}));
     CHECK(WaitUntil(
-        [&] { return TheDesktop().Look().At(590, 490) != 0xFF && TheDesktop().Look().At(490, 390) == 0xFF; }));
+        [&] { return TheDesktop().ColorAt(590, 490) != 0xFF && TheDesktop().ColorAt(490, 390) == 0xFF; }));
     CHECK_FALSE(other.HasState(window, "_NET_WM_STATE_MAXIMIZED_VERT"));
 }
 

@@ -54,7 +54,7 @@ TEST_CASE("a layered window is blended by its alpha and see-through to the mouse
 
     alpha = 128;
     InvalidateRect(layered, nullptr);
-    CHECK(WaitUntil([&] { return IsNear(screen.Look().At(450, 150), 0x808080); }));
+    CHECK(WaitUntil([&] { return IsNear(screen.ColorAt(450, 150), 0x808080); }));
 
     SetWindowExtendedStyle(layered, WS_EX_LAYERED | WS_EX_TRANSPARENT);
     below.messages.clear();
@@ -73,12 +73,12 @@ TEST_CASE("a compositor may end and come back")
     // White at 60 per cent. It reaches out of the frame, so it is the desktop's to blend.
     TestWindow layered({100, 100, 350, 300}, 0x99999999, WS_POPUP, WS_EX_LAYERED, below);
     ShowWindow(layered, SW_SHOWNOACTIVATE);
-    CHECK(WaitUntil([&] { return IsNear(screen.Look().At(200, 200), 0x999999); }));
+    CHECK(WaitUntil([&] { return IsNear(screen.ColorAt(200, 200), 0x999999); }));
     screen.KillCompositor();
-    CHECK(WaitUntil([&] { return IsNear(screen.Look().At(200, 200), 0xFFFFFF); }));
+    CHECK(WaitUntil([&] { return IsNear(screen.ColorAt(200, 200), 0xFFFFFF); }));
     CHECK_FALSE(HasCompositor());
     screen.StartCompositor();
-    CHECK(WaitUntil([&] { return IsNear(screen.Look().At(200, 200), 0x999999); }));
+    CHECK(WaitUntil([&] { return IsNear(screen.ColorAt(200, 200), 0x999999); }));
 }
 
 TEST_CASE("round corners let the mouse and the eye through")
@@ -87,12 +87,12 @@ TEST_CASE("round corners let the mouse and the eye through")
     TestWindow window({600, 100, 700, 200});
     SetRoundCorners(window, {40, 40});
     window.Show();
-    CHECK(WaitUntil([&] { return screen.Look().At(650, 150) == 0x3DDBC4; }));
-    CHECK(screen.Look().At(601, 101) != 0x3DDBC4);
-    CHECK(screen.Look().At(698, 198) != 0x3DDBC4);
-    CHECK(screen.Look().At(600, 150) == 0x3DDBC4);
+    CHECK(WaitUntil([&] { return screen.ColorAt(650, 150) == 0x3DDBC4; }));
+    CHECK(screen.ColorAt(601, 101) != 0x3DDBC4);
+    CHECK(screen.ColorAt(698, 198) != 0x3DDBC4);
+    CHECK(screen.ColorAt(600, 150) == 0x3DDBC4);
     SetRoundCorners(window, {});
-    CHECK(WaitUntil([&] { return screen.Look().At(601, 101) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(601, 101) == 0x3DDBC4; }));
 }
 
 TEST_CASE("a tooltip shows near the pointer and takes no mouse")
@@ -100,14 +100,14 @@ TEST_CASE("a tooltip shows near the pointer and takes no mouse")
     auto& screen = TheDesktop();
     TestWindow window({100, 450, 500, 700});
     window.Show();
-    CHECK(WaitUntil([&] { return screen.Look().At(150, 500) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(150, 500) == 0x3DDBC4; }));
     screen.MoveMouse({200, 500});
     CHECK(WaitUntil([&] { return window.Got(WM_MOUSEMOVE); }));
     ShowTooltip(window, L"A long line that does not fit into the width\r\nand a second", 120);
-    CHECK(WaitUntil([&] { return screen.Look().At(203, 530) == 0x26292C; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(203, 530) == 0x26292C; }));
     window.messages.clear();
     screen.Click({210, 535});
     CHECK(WaitUntil([&] { return window.Got(WM_LBUTTONUP); }));
     HideTooltip(window);
-    CHECK(WaitUntil([&] { return screen.Look().At(203, 530) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(203, 530) == 0x3DDBC4; }));
 }

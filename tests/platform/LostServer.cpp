@@ -11,7 +11,7 @@ TEST_CASE("when the X server goes away the loop ends in order")
     TestWindow layered({100, 100, 300, 300}, 0x80808080, WS_POPUP, WS_EX_LAYERED, window);
     window.Show();
     layered.Show();
-    CHECK(desktop::WaitUntil([&] { return screen.Look().At(200, 200) != 0; }));
+    CHECK(desktop::WaitUntil([&] { return screen.ColorAt(200, 200) != 0; }));
     bool told = false;
     SetDisplayLostHandler([&] {
         told = true;

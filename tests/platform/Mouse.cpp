@@ -18,7 +18,7 @@ void ShowAndWait(TestWindow& window)
     const RECT place = GetWindowRect(window);
     CHECK(WaitUntil([&] { return IsWindowOnScreen(window); }));
     CHECK(WaitUntil(
-        [&] { return desktop::IsNear(TheDesktop().Look().At(place.right - 2, place.bottom - 2), 0x3DDBC4); }));
+        [&] { return desktop::IsNear(TheDesktop().ColorAt(place.right - 2, place.bottom - 2), 0x3DDBC4); }));
 }
 
 } // namespace
@@ -61,12 +61,14 @@ TEST_CASE("the second click of a double click is not for the window that the fir
         return false;
     };
     std::chrono::steady_clock::duration took;
+    int tries = 0;
     do { // a busy machine can put the clicks apart
+        REQUIRE(++tries <= 60);
         ShowAndWait(above);
         below.messages.clear();
         screen.Click({200, 200});
         const auto begin = std::chrono::steady_clock::now();
-        REQUIRE(WaitUntil([&] { return !desktop::IsNear(screen.Look().At(440, 440), 0x3DDBC4); }));
+        REQUIRE(WaitUntil([&] { return !desktop::IsNear(screen.ColorAt(440, 440), 0x3DDBC4); }));
         screen.PressAgain();
         screen.Release();
         took = std::chrono::steady_clock::now() - begin;
@@ -191,7 +193,7 @@ TEST_CASE("the caption moves a window, its edges resize it within their limits")
     };
     ShowAndWait(window);
     ShowWindow(pop_up, SW_SHOWNOACTIVATE);
-    CHECK(WaitUntil([&] { return screen.Look().At(340, 340) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(340, 340) == 0xFFFFFF; }));
 
     screen.Drag({400, 310}, {450, 290});
     CHECK(WaitUntil([&] { return GetWindowRect(window).left == 350 && GetWindowRect(window).top == 280; }));

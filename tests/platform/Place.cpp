@@ -26,7 +26,7 @@ TEST_CASE("SetWindowPos has done its work when it returns")
     TestWindow window({100, 100, 300, 200});
     TestWindow child({10, 20, 60, 70}, 0xFFFFFFFF, WS_CHILD | WS_VISIBLE, 0, window);
     window.Show();
-    REQUIRE(WaitUntil([&] { return screen.Look().At(290, 190) == 0x3DDBC4; })); // a new desktop is slow at first
+    REQUIRE(WaitUntil([&] { return screen.ColorAt(290, 190) == 0x3DDBC4; })); // a new desktop is slow at first
     window.messages.clear();
     window.handler = [&](UINT message, WPARAM, LPARAM lParam, LRESULT&) {
         if (message == WM_WINDOWPOSCHANGING)
@@ -45,7 +45,7 @@ TEST_CASE("SetWindowPos has done its work when it returns")
     MoveWindow(window, 150, 160, 250, 110, false);
     CHECK_FALSE(window.Got(WM_SIZE)); // nothing has changed
 
-    CHECK(WaitUntil([&] { return screen.Look().At(399, 269) == 0x3DDBC4 && screen.Look().At(390, 200) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(399, 269) == 0x3DDBC4 && screen.ColorAt(390, 200) == 0xFFFFFF; }));
     RunFor(400); // what the window manager answers changes nothing
     CHECK(IsAt(window, {150, 160, 400, 270}));
     CHECK_FALSE(window.Got(WM_MOVE));
@@ -60,7 +60,7 @@ TEST_CASE("maximise, minimise and restore")
     window.Show();
     loading.Show();
     pop_up.Show();
-    CHECK(WaitUntil([&] { return screen.Look().At(270, 220) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(270, 220) == 0xFFFFFF; }));
 
     SendMessage(window, WM_SYSCOMMAND, SC_MAXIMIZE | 2, 0);
     const Monitor monitor = MonitorFromWindow(window);
@@ -69,14 +69,14 @@ TEST_CASE("maximise, minimise and restore")
     CHECK(window.Last(WM_SIZE).wParam == SIZE_MAXIMIZED);
     CHECK(GetNormalRect(window).left == 200);
     CHECK(IsAt(pop_up, {50, 50, 100, 100})); // it has come along
-    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(1270, 790) == 0x3DDBC4; }));
 
     SendMessage(window, WM_SYSCOMMAND, SC_MINIMIZE, 0);
     CHECK(IsIconic(window));
     CHECK(window.Last(WM_SIZE).wParam == SIZE_MINIMIZED);
     CHECK_FALSE(IsWindowVisible(pop_up));
     CHECK(pop_up.Last(WM_SHOWWINDOW).wParam == 0);
-    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) != 0x3DDBC4 && screen.Look().At(70, 70) != 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(1270, 790) != 0x3DDBC4 && screen.ColorAt(70, 70) != 0xFFFFFF; }));
     RunFor(400);
     CHECK(IsIconic(window));
     ShowWindow(loading, SW_HIDE); // it ends while nobody looks
@@ -86,12 +86,12 @@ TEST_CASE("maximise, minimise and restore")
     CHECK(IsZoomed(window)); // as it was before
     CHECK(IsWindowVisible(pop_up));
     CHECK_FALSE(IsWindowVisible(loading));
-    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) == 0x3DDBC4 && screen.Look().At(70, 70) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(1270, 790) == 0x3DDBC4 && screen.ColorAt(70, 70) == 0xFFFFFF; }));
 
     SendMessage(window, WM_SYSCOMMAND, SC_RESTORE, 0);
     CHECK_FALSE(IsZoomed(window));
     CHECK(IsAt(window, {200, 150, 600, 450}));
-    CHECK(WaitUntil([&] { return screen.Look().At(1270, 790) != 0x3DDBC4 && screen.Look().At(590, 440) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(1270, 790) != 0x3DDBC4 && screen.ColorAt(590, 440) == 0x3DDBC4; }));
     RunFor(400);
     CHECK(IsAt(window, {200, 150, 600, 450}));
 }
@@ -101,17 +101,17 @@ TEST_CASE("a window in full screen covers everything, and goes back")
     auto& screen = TheDesktop();
     TestWindow window({200, 150, 600, 450});
     window.Show();
-    CHECK(WaitUntil([&] { return screen.Look().At(300, 300) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(300, 300) == 0x3DDBC4; }));
     const RECT area = MonitorFromWindow(window).area;
     SetFullScreen(window, true);
     CHECK(IsAt(window, area));
-    CHECK(WaitUntil([&] { return screen.Look().At(0, 0) == 0x3DDBC4 && screen.Look().At(1279, 799) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(0, 0) == 0x3DDBC4 && screen.ColorAt(1279, 799) == 0x3DDBC4; }));
     RunFor(400);
     CHECK(IsAt(window, area));
     SetFullScreen(window, false);
     CHECK(IsAt(window, {200, 150, 600, 450}));
     MoveWindow(window, 300, 200, 400, 300, true);
-    CHECK(WaitUntil([&] { return screen.Look().At(0, 0) != 0x3DDBC4 && screen.Look().At(310, 210) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(0, 0) != 0x3DDBC4 && screen.ColorAt(310, 210) == 0x3DDBC4; }));
     RunFor(400);
     CHECK(IsAt(window, {300, 200, 700, 500}));
 }
@@ -125,21 +125,21 @@ TEST_CASE("pop-ups stay above their owner in the order that was asked for")
     owner.Show();
     side_bar.Show();
     cover.Show();
-    CHECK(WaitUntil([&] { return screen.Look().At(200, 200) == 0xFF0000; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(200, 200) == 0xFF0000; }));
     SetWindowPos(cover, side_bar, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
-    CHECK(WaitUntil([&] { return screen.Look().At(200, 200) == 0x00FF00 && screen.Look().At(350, 320) == 0xFF0000; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(200, 200) == 0x00FF00 && screen.ColorAt(350, 320) == 0xFF0000; }));
     SetForegroundWindow(owner);
     RunFor(300);
-    CHECK(screen.Look().At(200, 200) == 0x00FF00);
-    CHECK(screen.Look().At(350, 320) == 0xFF0000);
+    CHECK(screen.ColorAt(200, 200) == 0x00FF00);
+    CHECK(screen.ColorAt(350, 320) == 0xFF0000);
 
     TestWindow top({120, 120, 160, 160}, 0xFFFFFFFF);
     SetWindowPos(top, HWND_TOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
     CHECK((GetWindowExtendedStyle(top) & WS_EX_TOPMOST));
-    CHECK(WaitUntil([&] { return screen.Look().At(125, 125) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(125, 125) == 0xFFFFFF; }));
     SetForegroundWindow(owner);
     RunFor(300);
-    CHECK(screen.Look().At(125, 125) == 0xFFFFFF);
+    CHECK(screen.ColorAt(125, 125) == 0xFFFFFF);
 }
 
 TEST_CASE("showing without activation leaves the focus where it is")
@@ -147,11 +147,11 @@ TEST_CASE("showing without activation leaves the focus where it is")
     auto& screen = TheDesktop();
     TestWindow window({100, 100, 300, 300});
     window.Show();
-    CHECK(WaitUntil([&] { return screen.Look().At(150, 150) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(150, 150) == 0x3DDBC4; }));
     SetFocus(window);
     TestWindow toast({400, 100, 500, 200}, 0xFFFFFFFF);
     ShowWindow(toast, SW_SHOWNOACTIVATE);
-    CHECK(WaitUntil([&] { return screen.Look().At(450, 150) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(450, 150) == 0xFFFFFF; }));
     RunFor(600);
     CHECK(GetForegroundWindow() == window);
     CHECK_FALSE(toast.Got(WM_ACTIVATE));
@@ -170,7 +170,7 @@ TEST_CASE("what another program or the window manager does to a window reaches i
     TestWindow pop_up({150, 150, 200, 200}, 0xFFFFFFFF, WS_POPUP, 0, window);
     window.Show();
     ShowWindow(pop_up, SW_SHOWNOACTIVATE);
-    CHECK(WaitUntil([&] { return screen.Look().At(170, 170) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(170, 170) == 0xFFFFFF; }));
     RunFor(400);
     const auto command = [&](const std::string& verb, const std::string& rest = "") {
         const auto id = std::to_string(reinterpret_cast<std::uintptr_t>(HWND{window}));
@@ -180,7 +180,7 @@ TEST_CASE("what another program or the window manager does to a window reaches i
     CHECK(command("windowmove", "300 200") == 0);
     CHECK(WaitUntil([&] { return IsAt(window, {300, 200, 600, 400}); }));
     CHECK(IsAt(pop_up, {350, 250, 400, 300}));
-    CHECK(WaitUntil([&] { return screen.Look().At(370, 270) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(370, 270) == 0xFFFFFF; }));
     CHECK(window.Order({WM_WINDOWPOSCHANGED, WM_MOVE}) == std::vector<UINT>{WM_WINDOWPOSCHANGED, WM_MOVE});
     CHECK(command("windowminimize") == 0);
     CHECK(WaitUntil([&] { return IsIconic(window); }));
@@ -196,11 +196,11 @@ TEST_CASE("a drop-down has the focus and stays above its owner until a click bes
     auto& screen = TheDesktop();
     TestWindow owner({100, 100, 500, 400}, 0xFF0000FF);
     owner.Show();
-    CHECK(WaitUntil([&] { return screen.Look().At(150, 150) == 0x0000FF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(150, 150) == 0x0000FF; }));
     TestWindow list({200, 200, 300, 350}, 0xFFFFFFFF, WS_POPUP, WS_EX_TOOLWINDOW | WS_EX_LAYERED, owner);
     list.Show();
     RunFor(700);
-    CHECK(screen.Look().At(250, 250) == 0xFFFFFF);
+    CHECK(screen.ColorAt(250, 250) == 0xFFFFFF);
     CHECK(GetFocus() == list);
     screen.Key("Down");
     CHECK(WaitUntil([&] { return list.Last(WM_KEYDOWN).wParam == VK_DOWN; }));

@@ -21,7 +21,7 @@ void ShowAndWait(TestWindow& window)
 {
     window.Show();
     const RECT place = GetWindowRect(window);
-    REQUIRE(WaitUntil([&] { return TheDesktop().Look().At(place.right - 2, place.bottom - 2) == 0x3DDBC4; }));
+    REQUIRE(WaitUntil([&] { return TheDesktop().ColorAt(place.right - 2, place.bottom - 2) == 0x3DDBC4; }));
 }
 
 } // namespace
@@ -87,5 +87,5 @@ TEST_CASE("a contact that nobody handles becomes the mouse, and a finger moves a
         CHECK(window.Last(WM_LBUTTONDOWN).lParam == MAKELPARAM(100, 100));
     }
     glass.Stroke(TouchScreen::Finger, {200, 110}, {300, 210});
-    CHECK(WaitUntil([&] { return GetWindowRect(window).left == 200 && TheDesktop().Look().At(598, 498) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return GetWindowRect(window).left == 200 && TheDesktop().ColorAt(598, 498) == 0x3DDBC4; }));
 }

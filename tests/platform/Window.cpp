@@ -21,14 +21,14 @@ TEST_CASE("a window is created, shown and painted")
     window.Show();
     CHECK(IsWindowVisible(window));
     CHECK(window.Last(WM_SIZE).lParam == MAKELPARAM(200, 150));
-    CHECK(WaitUntil([&] { return screen.Look().At(150, 150) == 0x3DDBC4; }));
-    CHECK(screen.Look().At(99, 99) != 0x3DDBC4);
+    CHECK(WaitUntil([&] { return screen.ColorAt(150, 150) == 0x3DDBC4; }));
+    CHECK(screen.ColorAt(99, 99) != 0x3DDBC4);
 
     window.SetColor(0xFFFF6B6B);
     UpdateWindow(window); // has painted when it returns; no loop is needed
-    for (int i = 0; i < 200 && screen.Look().At(299, 249) != 0xFF6B6B; ++i)
+    for (int i = 0; i < 200 && screen.ColorAt(299, 249) != 0xFF6B6B; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    CHECK(screen.Look().At(299, 249) == 0xFF6B6B);
+    CHECK(screen.ColorAt(299, 249) == 0xFF6B6B);
 }
 
 TEST_CASE("a window that answers -1 to its creation does not exist")
@@ -91,10 +91,10 @@ TEST_CASE("a window may delete its object inside its own handler")
         return true;
     };
     window->Show();
-    CHECK(WaitUntil([&] { return screen.Look().At(250, 250) == 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(250, 250) == 0x3DDBC4; }));
     screen.Click({250, 250});
     CHECK(WaitUntil([&] { return !window; }));
-    CHECK(WaitUntil([&] { return screen.Look().At(250, 250) != 0x3DDBC4; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(250, 250) != 0x3DDBC4; }));
 }
 
 TEST_CASE("a handle is never given twice")
@@ -245,7 +245,7 @@ TEST_CASE("a click activates a window, a disabled owner passes that on to its di
     TestWindow other({600, 100, 800, 300}, 0xFF00FF00);
     other.Show();
     CHECK(GetForegroundWindow() == other);
-    CHECK(WaitUntil([&] { return screen.Look().At(150, 150) == 0xFF && screen.Look().At(650, 150) == 0xFF00; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(150, 150) == 0xFF && screen.ColorAt(650, 150) == 0xFF00; }));
     screen.Click({450, 450});
     CHECK(WaitUntil([&] { return GetForegroundWindow() == owner; }));
     CHECK(other.Last(WM_ACTIVATE).wParam == WA_INACTIVE);
@@ -254,7 +254,7 @@ TEST_CASE("a click activates a window, a disabled owner passes that on to its di
     TestWindow dialog({200, 200, 300, 300}, 0xFFFFFFFF, WS_POPUP, 0, owner);
     dialog.Show();
     EnableWindow(owner, false);
-    CHECK(WaitUntil([&] { return screen.Look().At(250, 250) == 0xFFFFFF; }));
+    CHECK(WaitUntil([&] { return screen.ColorAt(250, 250) == 0xFFFFFF; }));
     screen.Click({650, 150});
     CHECK(WaitUntil([&] { return GetForegroundWindow() == other; }));
     owner.messages.clear();

@@ -21,7 +21,7 @@ std::uint32_t RibbonOf(StandIn& service, int episode)
 bool Shows(CPlayerInterface& player, desktop::Desktop& screen, std::uint32_t color)
 {
     const RECT place = platform::GetWindowRect(player.GetAnchorHWND());
-    return desktop::IsNear(screen.Look().At(place.left + 6, (place.top + place.bottom) / 2), color, 16);
+    return desktop::IsNear(screen.ColorAt(place.left + 6, (place.top + place.bottom) / 2), color, 16);
 }
 
 } // namespace

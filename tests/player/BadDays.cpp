@@ -88,14 +88,14 @@ TEST_CASE("a player never opens a window of its own, and survives the end of its
     RunFor(300);
     CHECK(stage.player.Play(film) == 1); // heard, not seen
     CHECK(WaitUntil([&] { return stage.player.GetTime() > 300; }));
-    CHECK_FALSE(desktop::IsNear(TheDesktop().Look().At(420, 280), 0x0000FE, 12));
+    CHECK_FALSE(desktop::IsNear(TheDesktop().ColorAt(420, 280), 0x0000FE, 12));
 
     TestWindow next({100, 100, 740, 460}, 0xFF000000, WS_POPUP | WS_CLIPCHILDREN);
     next.Show();
     stage.player.Stop();
     stage.player.SetPlayerAnchorWnd(next);
     CHECK(stage.player.Play(film) == 1);
-    CHECK(WaitUntil([] { return desktop::IsNear(TheDesktop().Look().At(420, 280), 0x0000FE, 12); }));
+    CHECK(WaitUntil([] { return desktop::IsNear(TheDesktop().ColorAt(420, 280), 0x0000FE, 12); }));
     CHECK(WaitUntil([&] { return next.Got(UWM_PLAYER_TIME_CHANGED); }));
 }
 

@@ -19,7 +19,7 @@ TEST_CASE("a film plays in its window and does what its viewer wants")
     CHECK(std::abs(stage.length - 120000) < 200);
     CHECK(std::abs(player.GetDuration() - 120000) < 200);
     CHECK(player.GetResolution().cx == 160);
-    CHECK(WaitUntil([] { return desktop::IsNear(TheDesktop().Look().At(420, 280), 0x0000FE, 12); }));
+    CHECK(WaitUntil([] { return desktop::IsNear(TheDesktop().ColorAt(420, 280), 0x0000FE, 12); }));
 
     // No position from before a seek is heard after it.
     CHECK(player.SetPositon(0.5F) == 1);

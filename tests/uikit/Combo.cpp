@@ -26,11 +26,11 @@ TEST_CASE("A choice in an open list closes it and is shown")
         return true;
     });
 
-    REQUIRE(WaitUntil([&] { return desktop::IsNear(screen.Look().At(300, 350), 0x141516); }));
+    REQUIRE(WaitUntil([&] { return desktop::IsNear(screen.ColorAt(300, 350), 0x141516); }));
     screen.Click({150, 115});
     REQUIRE(WaitUntil([&] { return combo->IsActivated(); }));
     CHECK(WaitUntil([&] { return selected.empty() && platform::GetFocus() != window->GetHWND(); }));
-    REQUIRE(WaitUntil([&] { return screen.Look().At(290, 176) == 0xFFFFFF; }));
+    REQUIRE(WaitUntil([&] { return screen.ColorAt(290, 176) == 0xFFFFFF; }));
     screen.Click({150, 176}); // the second entry
     REQUIRE(WaitUntil([&] { return !selected.empty() && !combo->IsActivated(); }));
     CHECK(combo->GetText() == L"two");

@@ -23,7 +23,7 @@ TEST_CASE("A tap clicks, a stroke scrolls and clicks nothing, and a slider follo
           <Control height="1000"/>
         </VScrollBox></VBox></Window>)");
     REQUIRE(window->Open({100, 100, 500, 500}));
-    REQUIRE(WaitUntil([&] { return screen.Look().At(300, 450) == 0x0000FF; }));
+    REQUIRE(WaitUntil([&] { return screen.ColorAt(300, 450) == 0x0000FF; }));
     auto* page = dynamic_cast<ScrollableBox*>(window->FindControl(L"page"));
     auto* slider = dynamic_cast<Slider*>(window->FindControl(L"slider"));
     REQUIRE(page);

@@ -39,7 +39,7 @@ bool ShowsFirstButton(const Window& window)
     return WaitUntil([&] {
         return platform::WindowFromPoint({200, 150}) == window.GetHWND() &&
                platform::GetUpdateRect(window.GetHWND()).right == 0 &&
-               desktop::IsNear(Stage().Look().At(200, 150), 0x3DDBC4);
+               desktop::IsNear(Stage().ColorAt(200, 150), 0x3DDBC4);
     });
 }
 
@@ -127,7 +127,7 @@ TEST_CASE("The mouse reaches the control under it")
         first->SetToolTipText(L"first");
         int rests = 0;
         first->AttachEvent(E::MouseHover, [&](EventArgs*) { return ++rests, true; });
-        const auto shows = [&] { return screen.Look().At(203, 180) == 0x26292C; };
+        const auto shows = [&] { return screen.ColorAt(203, 180) == 0x26292C; };
         screen.MoveMouse({200, 150});
         REQUIRE(WaitUntil(shows));
         window->SkipTooltip();
@@ -145,7 +145,7 @@ TEST_CASE("The mouse reaches the control under it")
     {
         first->SetToolTipText(L"Name");
         second->SetText(L"Name");
-        const auto shows = [&] { return screen.Look().At(203, 180) == 0x26292C; };
+        const auto shows = [&] { return screen.ColorAt(203, 180) == 0x26292C; };
         screen.MoveMouse({200, 150});
         CHECK_FALSE(WaitUntil(shows, 1000));
         second->SetText(L"Another");
@@ -429,12 +429,12 @@ TEST_CASE("Only what changed is painted")
         return counter;
     };
     REQUIRE(window->Open({100, 100, 400, 400}));
-    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 125), 0x3DDBC4); }));
+    CHECK(WaitUntil([&] { return desktop::IsNear(screen.ColorAt(200, 125), 0x3DDBC4); }));
     desktop::RunFor(400);
 
     const int before = resting->paints;
     changing->SetBkColor(L"#FF0000FF");
-    CHECK(WaitUntil([&] { return desktop::IsNear(screen.Look().At(200, 125), 0x0000FF); }));
+    CHECK(WaitUntil([&] { return desktop::IsNear(screen.ColorAt(200, 125), 0x0000FF); }));
     CHECK(changing->last == UiRect(0, 0, 300, 50));
     CHECK(resting->paints == before);
     window->SendMessage(WM_CLOSE);

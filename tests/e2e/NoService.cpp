@@ -53,8 +53,8 @@ TEST_CASE("A service that does not answer is named, and the client goes on by it
     {
         viewer.service.Spoil(R"({"path": "/*", "delay": 60000})");
     }
-    e2e::Client client;
-    REQUIRE(viewer.MainWindow());
+    e2e::Client client; // shows its first picture for ten seconds while it waits
+    REQUIRE(viewer.MainWindow(60000));
     CHECK(viewer.reader.Find("empty_box_tip", 20000).Text().starts_with("The service does not answer"));
     viewer.service.Stop();
     viewer.service.Start();

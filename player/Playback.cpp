@@ -40,6 +40,8 @@ std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND a
 Playback::Playback(Owned<libvlc_instance_t> engine, const EngineSettings& settings, HWND anchor)
     : settings_(settings), anchor_(anchor), engine_(std::move(engine))
 {
+    if (!settings.log_file.empty())
+        log_ = std::make_unique<EngineLog>(engine_.get(), settings.log_file);
 }
 
 bool Playback::End(Milliseconds limit)

@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "platform/window/Types.h"
+#include "player/EngineLog.h"
 #include "player/OnlineMedia.h"
 #include "player/SeekGuard.h"
 
@@ -100,6 +101,8 @@ private:
     const EngineSettings settings_;
     std::atomic<HWND> anchor_;
     std::atomic<bool> abandoned_ = false;
+
+    std::unique_ptr<EngineLog> log_; // outlives the engine
 
     // The engine's thread
     Owned<libvlc_instance_t> engine_;

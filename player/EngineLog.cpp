@@ -1,0 +1,67 @@
+#include "player/EngineLog.h"
+
+#include <cstdarg>
+#include <utility>
+
+#include "utility/Time.h"
+
+namespace player {
+
+namespace {
+
+constexpr int kLinesInMinute = 20; // of one kind
+
+const char* NameOf(int level)
+{
+    switch (level) {
+    case LIBVLC_ERROR:
+        return "error";
+    case LIBVLC_WARNING:
+        return "warning";
+    default:
+        return "debug";
+    }
+}
+
+} // namespace
+
+EngineLog::EngineLog(libvlc_instance_t* engine, const std::string& file) : file_(std::fopen(file.c_str(), "ae"))
+{
+    if (file_ && engine)
+        libvlc_log_set(engine, OnLine, this);
+}
+
+void EngineLog::OnLine(void* log, int level, const libvlc_log_t* context, const char* format, va_list values)
+{
+    const char* module = nullptr;
+    libvlc_log_get_context(context, &module, nullptr, nullptr);
+    char text[2000];
+    std::vsnprintf(text, sizeof(text), format, values);
+    static_cast<EngineLog*>(log)->Write(std::string(module ? module : "main") + " " + NameOf(level) + ": " + text,
+                                        utility::time::GetTickCountInMS());
+}
+
+void EngineLog::Write(const std::string& line, std::uint64_t now_ms)
+{
+    std::string kind = line;
+    std::erase_if(kind, [](char character) { return character >= '0' && character <= '9'; });
+    const std::lock_guard lock(mutex_);
+    if (!file_)
+        return;
+    if (std::exchange(minute_, now_ms / 60000) != now_ms / 60000)
+        TellLeftOut();
+    if (++counts_[kind] > kLinesInMinute)
+        return;
+    std::fprintf(file_.get(), "%s %s\n", utility::time::GetTimeStringNow().c_str(), line.c_str());
+    std::fflush(file_.get());
+}
+
+void EngineLog::TellLeftOut()
+{
+    for (const auto& [kind, count] : std::exchange(counts_, {})) {
+        if (count > kLinesInMinute)
+            std::fprintf(file_.get(), "%d more in this minute: %s\n", count - kLinesInMinute, kind.c_str());
+    }
+}
+
+} // namespace player

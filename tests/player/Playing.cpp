@@ -103,7 +103,7 @@ TEST_CASE("subtitles come with the film or later, and one is chosen")
     const std::string film = MakeFilm("film", 60);
     REQUIRE(player.Play(player::OnlineMedia{film, {MakeSubtitles("one"), MakeSubtitles("two")}}) == PlayerError::None);
     CHECK(WaitUntil([&] { return player.GetSubtitleList().size() == 3; }));
-    CHECK(stage.Had(player::SubtitleTrackAdded));
+    CHECK(WaitUntil([&] { return stage.Had(player::SubtitleTrackAdded); }));
 
     const std::string third = MakeSubtitles("three");
     CHECK(player.AddSubTitle(third, true) == 1);
@@ -129,6 +129,11 @@ TEST_CASE("the end of a film and one that isn't there are told apart")
     REQUIRE(stage.player.Play(MakeFilm("short", 1)) == 1);
     CHECK(WaitUntil([&] { return stage.Had(player::Ended); }));
     CHECK_FALSE(stage.Had(player::Failed));
+    stage.states.clear();
+    REQUIRE(stage.player.Play(MakeFilm("film", 120)) == 1);
+    REQUIRE(stage.IsPlaying());
+    stage.player.SetTime(stage.length);
+    CHECK(WaitUntil([&] { return stage.Had(player::Ended); }));
     CHECK(stage.player.Play("file:///nowhere.mkv") == 1);
     CHECK(WaitUntil([&] { return stage.Had(player::Failed); }));
 }

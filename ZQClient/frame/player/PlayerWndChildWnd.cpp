@@ -109,7 +109,7 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
         CenterWindow();
         ShowWindow();
     } else {
-        platform::ShowWindow(GetHWND(), platform::IsIconic(GetHWND()) ? SW_SHOWNORMAL : SW_SHOW);
+        platform::ShowWindow(GetHWND(), platform::IsIconic(GetHWND()) ? SW_RESTORE : SW_SHOW); // maximised when it was
     }
     platform::SetForegroundWindow(GetHWND());
     RelayoutWindow();

@@ -158,7 +158,7 @@ void CPlayerCtrlBox::ListenToPlayer()
 {
     WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
         ShowPlayState();
-        if (CEventBus::Number(state) == PLAY_STATE_PLAYING)
+        if (const int now = CEventBus::Number(state); now == PLAY_STATE_PLAYING || now == PLAY_STATE_PAUSED)
             ShowDefinition();
     });
     WhenAnnounced(*this, EVENT_ID_PLAY_SPEED_CHANGED,

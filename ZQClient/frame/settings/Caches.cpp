@@ -51,14 +51,15 @@ void ClearLogs()
 {
     google::FlushLogFiles(google::GLOG_INFO);
     std::error_code error;
-    for (const auto& entry : fs::recursive_directory_iterator(ws2s(FileSystem::get_log_dir()),
-                                                              fs::directory_options::skip_permission_denied, error)) {
-        if (!fs::is_regular_file(entry.symlink_status(error)))
+    fs::recursive_directory_iterator entry(ws2s(FileSystem::get_log_dir()),
+                                           fs::directory_options::skip_permission_denied, error);
+    for (; entry != fs::recursive_directory_iterator(); entry.increment(error)) {
+        if (!fs::is_regular_file(entry->symlink_status(error)))
             continue;
-        if (entry.last_write_time(error) >= kStartOfRun)
-            fs::resize_file(entry, 0, error);
+        if (entry->last_write_time(error) >= kStartOfRun)
+            fs::resize_file(*entry, 0, error);
         else
-            fs::remove(entry, error);
+            fs::remove(*entry, error);
     }
 }
 

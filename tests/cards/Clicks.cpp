@@ -124,11 +124,18 @@ TEST_CASE("Subscribing needs a signed-in viewer and shows what the service has t
         CHECK(Click(*card, L"subscribe") == "sign in");
         CHECK(subscribe->IsOwnVisible());
 
+        auto* elsewhere = new CSubscribeAlbumBox; // the same title on another page
+        page.list->Add(elsewhere);
+        elsewhere->SetAlbumData(album);
+        const ui::Control* is_subscribed_elsewhere = elsewhere->FindSubControl(L"un_subscribe");
+
         viewer.SignIn(page.service);
         Click(*card, L"subscribe");
         CHECK(desktop::WaitUntil([&] { return un_subscribe->IsOwnVisible() && !subscribe->IsOwnVisible(); }));
-        Click(*card, L"un_subscribe");
+        CHECK(is_subscribed_elsewhere->IsOwnVisible());
+        Click(*elsewhere, L"un_subscribe");
         CHECK(desktop::WaitUntil([&] { return subscribe->IsOwnVisible(); }));
+        CHECK_FALSE(is_subscribed_elsewhere->IsOwnVisible());
 
         Click(*card, L"subscribe"); // the answer comes when the card has another title
         ++album.id;

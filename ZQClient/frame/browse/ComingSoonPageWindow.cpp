@@ -67,6 +67,14 @@ void CComingSoonPageWindow::OnScroll()
         StopPreview();
 }
 
+// The main window tells the viewer what a subscribe button has done, as it does for its own cards.
+LRESULT CComingSoonPageWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    if (message == UWM_SIDEBAR_SUBSCRIBE_TOAST)
+        return platform::SendMessage(platform::GetParent(GetHWND()), message, wParam, lParam);
+    return CListPageWindow::HandleMessage(message, wParam, lParam);
+}
+
 void CComingSoonPageWindow::ArrangeCards(int page_width)
 {
     const int width = page_width - kBesideCards;

@@ -22,6 +22,7 @@ protected:
     void Refresh(bool show_toast, bool announce_newest) override;
     void ArrangeCards(int page_width) override;
     void OnScroll() override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
     void OnComingSoonResponse(const std::string& answer);

@@ -1,11 +1,21 @@
 #include "ZQClient/ui/cards/SubscribeButtons.h"
 
+#include <vector>
+
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "uikit/core/Window.h"
+
+namespace {
+
+// A title may stand on several pages. All of them show what one has changed.
+using Listener = std::function<void(std::uint64_t content_id, bool is_subscribed)>;
+std::vector<Listener> listeners;
+
+} // namespace
 
 void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, std::function<void()> on_asked)
 {
@@ -14,6 +24,11 @@ void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, 
     on_asked_ = std::move(on_asked);
     subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(true); }));
     un_subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(false); }));
+    std::erase_if(listeners, [](const Listener& listener) { return nbase::IsExpired(listener); });
+    listeners.push_back(ToWeakCallback([this](std::uint64_t content_id, bool is_subscribed) {
+        if (content_id == content_.id)
+            ShowState(is_subscribed);
+    }));
 }
 
 void CSubscribeButtons::Show(const CardContent& content, bool is_subscribed)
@@ -57,8 +72,8 @@ void CSubscribeButtons::OnAnswer(const std::string& answer, std::uint64_t conten
             CToastWindow::Show(window->GetHWND(), L"STRID_LOGIN_ERROR_STH_FAILED");
         return;
     }
-    if (content_id == content_.id)
-        ShowState(subscribe);
+    for (const Listener& listener : listeners)
+        listener(content_id, subscribe);
     if (ui::Window* window = subscribe_->GetWindow())
         window->PostMessage(UWM_SIDEBAR_SUBSCRIBE_TOAST, subscribe ? 1 : 2);
 }

@@ -10,6 +10,7 @@
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/channel/RankListStruct.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/data/json/ToJson.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/pay/VipGoodsStruct.h"
@@ -50,6 +51,15 @@ TEST_CASE("a number must fit its field exactly")
         CHECK(items[0].idText == (one.read == -1 ? "" : std::to_string(one.read)));
         CHECK(items[1].id == 7);
     }
+}
+
+TEST_CASE("an id is a whole number, or none")
+{
+    for (const char* text : {"", "12abc", "abc", " 12", "-12", "1.2", "99999999999999999999"}) {
+        CAPTURE(text);
+        CHECK(data::WholeNumber(text) == 0);
+    }
+    CHECK(data::WholeNumber("5000000012") == 5'000'000'012);
 }
 
 TEST_CASE("a broken album becomes an empty one and keeps its place")

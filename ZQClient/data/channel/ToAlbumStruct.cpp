@@ -40,7 +40,7 @@ AlbumStruct WithDetailsOf(const auto& drama)
 AlbumStruct ToAlbumStruct(const FilteredDramaStruct& drama)
 {
     AlbumStruct album = WithMarksOf(drama);
-    std::from_chars(drama.id.data(), drama.id.data() + drama.id.size(), album.id);
+    album.id = data::WholeNumber(drama.id);
     if (data::BeginsWithDigit(drama.score))
         std::from_chars(drama.score.data(), drama.score.data() + drama.score.size(), album.score);
     album.category = drama.domainType;

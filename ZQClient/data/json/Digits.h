@@ -21,6 +21,14 @@ Number LeadingNumber(std::string_view text)
     return number;
 }
 
+// The number that a text is; 0 when it is anything else: "12abc" is not the id of title 12.
+inline std::uint64_t WholeNumber(std::string_view text)
+{
+    std::uint64_t number = 0;
+    return std::from_chars(text.data(), text.data() + text.size(), number).ptr == text.data() + text.size() ? number
+                                                                                                            : 0;
+}
+
 // The number that a text begins with, whatever the locale. Throws when a float can't hold it.
 inline float LeadingFloat(std::string_view text)
 {

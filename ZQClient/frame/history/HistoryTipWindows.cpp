@@ -1,9 +1,9 @@
 #include "ZQClient/frame/history/HistoryTipWindows.h"
 
-#include <cstdlib>
 #include <ranges>
 
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
@@ -86,7 +86,7 @@ void CHistoryTipWindow::LoadCollectData(const std::vector<channel::CollectAlbumS
     collect_client_->RemoveAll();
     for (const channel::CollectAlbumStruct& favourite : favourites | std::views::take(kMostFavourites)) {
         channel::AlbumStruct album;
-        album.id = std::strtoll(favourite.contentId.c_str(), nullptr, 10);
+        album.id = data::WholeNumber(favourite.contentId);
         album.title = utility::string::s2ws(favourite.title);
         album.imageUrl = favourite.coverHorizontalUrl;
         album.category = favourite.type;

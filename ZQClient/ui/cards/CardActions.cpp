@@ -92,7 +92,7 @@ std::string StartFromHistory(const PlaySourceInfo& source, const std::string& co
     if (!player)
         return {};
     const std::string uuid = utility::uuid::GenerateGUID();
-    if (const auto history = FindLocalHistoryOfContent(data::LeadingNumber(content_id)))
+    if (const auto history = FindLocalHistoryOfContent(data::WholeNumber(content_id)))
         player->PlayFromHistory(content_id, category, history->contentEpisodeId, uuid, source, StartOf(*history),
                                 static_cast<float>(history->rate), history->definition);
     else

@@ -44,7 +44,7 @@ void CNotLaunchedSubscribeModuleBox::SetSubscribeAlbumData(const channel::Subscr
 {
     if (!IsBuilt())
         return;
-    content_ = {data::LeadingNumber(reminder.contentId), reminder.category, utility::string::s2ws(reminder.title)};
+    content_ = {data::WholeNumber(reminder.contentId), reminder.category, utility::string::s2ws(reminder.title)};
     ShowEntry(reminder.title, reminder.coverHorizontalUrl,
               {.cornerInfoList = reminder.cornerInfoList, .category = reminder.category});
     desc_->SetTextId(L"STRID_SUBSCRIBE_ONLINE_DATE");
@@ -61,5 +61,5 @@ void CLaunchedSubscribeAlbumBox::SetSubScribeAlbumData(const channel::SubscribeA
 
 bool CLaunchedSubscribeAlbumBox::Play()
 {
-    return Resume(reminder_.contentId, reminder_.category, reminder_.id, data::LeadingNumber(reminder_.contentId));
+    return Resume(reminder_.contentId, reminder_.category, reminder_.id, data::WholeNumber(reminder_.contentId));
 }

@@ -244,8 +244,7 @@ bool CPlayerSidebarWindow::LoadTrailer()
     if (trailer_top_)
         trailer_top_->SetAlbumData(drama_detail_);
     subscribers_->SetText(utility::string::s2ws(drama_detail_.reserveNum) + L" " + TextOf(L"STRID_ALREADY_SUBSCRIBE"));
-    subscribe_buttons_.Show({data::LeadingNumber(drama_detail_.id), drama_detail_.category, {}},
-                            drama_detail_.reserved);
+    subscribe_buttons_.Show({data::WholeNumber(drama_detail_.id), drama_detail_.category, {}}, drama_detail_.reserved);
     if (drama_detail_.episodeVo.empty())
         return false;
     LoadRelations(trailer_albums_, 169, 217);

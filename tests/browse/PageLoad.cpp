@@ -93,8 +93,8 @@ TEST_CASE("Only the answer to the newest load is shown")
         CHECK_FALSE(window.toast);
         CHECK(window.tip == L"STRID_CUR_IS_NEWEST");
         page.Start();
-        page.asked[3](Good("nothing"));
-        CHECK(window.tip == L"STRID_NETWORK_FAILED");
+        page.asked[3](Good("nothing")); // which the page says itself
+        CHECK(window.tip.empty());
     });
 }
 

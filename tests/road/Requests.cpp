@@ -284,6 +284,28 @@ TEST_CASE("a service that is away, and a question that nobody waits for")
     Road::Settle();
 }
 
+TEST_CASE("who is gone before the question was sent is not answered, but a change is made")
+{
+    const Road& road = Road::Get();
+    const std::string token = road.SignIn("mira@example.org");
+    road.ClearWeather();
+    road.Weather(R"({"path":"/config/*","times":1,"delay":300})");
+    Road::OnUi([&] {
+        auto& center = Center::GetInstance();
+        nbase::WeakCallbackFlag page;
+        const Callback show = page.ToWeakCallback([](const std::string&) { FAIL("nobody is there"); });
+        center.RequestVersionInfo("", [](const std::string&) {}); // the others wait for it
+        center.RequestHomePage("", "101", show);
+        center.RequestScreenList("", {}, show);
+        center.RequestFavoritesAdd(token, {"1001", 1}, show);
+    });
+    Road::Settle();
+    CHECK(road.Noted("/home/pc/getHome").empty());
+    CHECK(road.Noted("/cms/pc/search/screen/list").empty());
+    CHECK(road.Noted("/user/behavior/pc/favorites/add").size() == 1);
+    road.ClearWeather();
+}
+
 TEST_CASE("the QR code's answer is for the login window only")
 {
     Window().shows_login = false;

@@ -135,6 +135,21 @@ bool MayHandBack(Treatment treatment)
     return main && main->IsLoginWindowVisible();
 }
 
+struct AnswerWithoutHeaders {
+    CDataCenterPrivate::AnswerCallback callback;
+
+    void operator()(const std::string& answer, const CDataCenterPrivate::Headers&) const { callback(answer); }
+};
+
+// Who asked is gone by the time of the question, as when the viewer turns from page to page. The next one need not wait
+// for it. What changes something is always sent.
+bool IsPointless(const Endpoint& endpoint, const CDataCenterPrivate::HeadersCallback& callback)
+{
+    const auto* asker = callback.target<AnswerWithoutHeaders>();
+    const bool only_asks = endpoint.method == Method::Get || std::string_view(endpoint.path).starts_with("/cms/");
+    return only_asks && asker && nbase::IsExpired(asker->callback);
+}
+
 template <class Send>
 std::string AndLogTime(const char* name, const std::string& url, Send send)
 {
@@ -251,13 +266,15 @@ CDataCenterPrivate::HeadersCallback CDataCenterPrivate::WithoutHeaders(AnswerCal
 {
     if (!callback)
         return nullptr;
-    return [callback = std::move(callback)](const std::string& answer, const Headers&) { callback(answer); };
+    return AnswerWithoutHeaders{std::move(callback)};
 }
 
 void CDataCenterPrivate::Send(Request request, HeadersCallback callback)
 {
     const Endpoint endpoint = request.endpoint;
     PostUnlessQuitting(endpoint.thread, [=, this, request = std::move(request)] {
+        if (IsPointless(endpoint, callback))
+            return;
         Headers headers;
         std::string answer = Run(request, headers);
         nbase::PostTaskToThread(uthread::UI, ToWeakCallback([=] {

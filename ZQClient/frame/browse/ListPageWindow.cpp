@@ -70,7 +70,11 @@ void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, std::func
         TellOfFailure();
     };
     load_.Start({.ask = std::move(ask),
-                 .show = [show = std::move(show)](const std::string& answer) { return show(answer), true; },
+                 .show =
+                     [=, this, show = std::move(show)](const std::string& answer) {
+                         show(answer);
+                         return !announce_newest || has_content_ || load_.IsRunning();
+                     },
                  .fail = fail,
                  .give_up = give_up,
                  .with_toast = show_toast,

@@ -1,6 +1,7 @@
 #include "ZQClient/frame/browse/PageLoad.h"
 
 #include <chrono>
+#include <memory>
 #include <utility>
 
 #include "ZQClient/core/MainInterface.h"
@@ -25,6 +26,10 @@ void CPageLoad::Start(Steps steps)
     if (!steps.with_toast)
         Stop();
     steps_ = std::move(steps);
+    // The flag ends with the steps: a question that still waits for its turn then is not sent any more.
+    steps_.ask = [ask = std::move(steps_.ask), load = std::make_shared<nbase::WeakCallbackFlag>()](Answer answer) {
+        ask(load->ToWeakCallback(std::move(answer)));
+    };
     number_ = ++last_number;
     started_ = utility::time::GetTickCountInMS();
     if (steps_.with_toast && main) {
@@ -97,6 +102,8 @@ void CPageLoad::OnAnswer(const std::string& answer)
         return;
     if (has_failed)
         main->DropLastRefreshRecord();
-    const wchar_t* newest = steps.announce_newest ? L"STRID_CUR_IS_NEWEST" : L"";
-    main->HideLoadingToastAndShowTipToast(is_shown ? newest : L"STRID_NETWORK_FAILED");
+    const wchar_t* tip = L"STRID_NETWORK_FAILED";
+    if (is_shown || (steps.announce_newest && !has_failed)) // a page that is empty now says so itself
+        tip = is_shown && steps.announce_newest ? L"STRID_CUR_IS_NEWEST" : L"";
+    main->HideLoadingToastAndShowTipToast(tip);
 }

@@ -24,6 +24,8 @@
 
 using namespace std::chrono_literals;
 
+using utility::string::trim;
+
 namespace {
 
 constexpr auto kPlaceholderStays = 3s;
@@ -131,6 +133,7 @@ void CSearchBar::OnSearchSubmit()
     std::wstring keyword = edit_.GetText();
     if (keyword.empty() && !placeholders_.empty())
         keyword = edit_.GetPromptText();
+    keyword = trim(keyword);
     HideDropDowns();
     if (keyword.empty() || (keyword == last_keyword_ && IsPageShown() && !page_->HasFailed()))
         return;
@@ -262,7 +265,7 @@ void CSearchBar::Search(const std::wstring& keyword, int source, bool add_to_his
         show_page_();
 
     CLocalData& local = CLocalData::GetInstance();
-    if (const std::wstring typed = edit_.GetText(); !typed.empty())
+    if (const std::wstring typed = trim(edit_.GetText()); !typed.empty())
         local.AddSearchHistory(typed);
     if (add_to_history) {
         local.AddSearchHistory(keyword);

@@ -45,7 +45,7 @@ bool OffersVip()
 
 bool PlayHotSearch(const search::HotSearchItem& item)
 {
-    const CardContent content{data::LeadingNumber(item.id), item.category, s2ws(item.title)};
+    const CardContent content{data::WholeNumber(item.id), item.category, s2ws(item.title)};
     PlaySourceInfo source;
     source.page = kSearchPageName;
     source.section = kHotSearchSection;
@@ -148,11 +148,11 @@ void CSearchPageWindow::LoadFirstPage(bool with_toast, bool announce_newest)
     };
     first_page_.Start({.ask = [this](CPageLoad::Answer answer) { Ask({}, std::move(answer)); },
                        .show =
-                           [this, tell](const std::string& answer) {
+                           [=, this](const std::string& answer) {
                                LoadSearchResults(Parse(answer));
                                views_.Show(results_.empty() ? CPageViews::Empty : CPageViews::Content);
                                tell();
-                               return true;
+                               return !announce_newest || !results_.empty();
                            },
                        .fail = [tell, show_failure] { show_failure(), tell(); },
                        .give_up = show_failure,

@@ -141,6 +141,8 @@ TEST_CASE("Another quality that comes after the end does not begin the film agai
         CHECK(player.ChangeResolution("QUIBO_SD", 0, 1));
         CHECK(Theatre::Reaches(player, PLAY_STATE_NO_NEXT_EPISODE));
         CHECK_FALSE(desktop::WaitUntil([&] { return player.GetPlayState() != PLAY_STATE_NO_NEXT_EPISODE; }, 9000));
+        player.SeekTo(length); // there it is over at once, too
+        CHECK(Theatre::Reaches(player, PLAY_STATE_NO_NEXT_EPISODE));
         player.ClosePlayer();
     });
 }

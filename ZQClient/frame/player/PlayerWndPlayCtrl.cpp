@@ -125,7 +125,8 @@ void CPlayerWndPlayCtrl::SeekTo(int ms)
         return;
     const int limit = GetTryWatchLimit();
     const int length = front_.record.durationMs;
-    wish_.position_ms = std::clamp(ms, 0, limit > 0 ? limit : length > 0 ? length : std::max(ms, 0));
+    // The engine begins no film at its very end.
+    wish_.position_ms = std::clamp(ms, 0, limit > 0 ? limit : length > 0 ? length - 1 : std::max(ms, 0));
     sought_at_ms_ = utility::time::GetTickCountInMS();
     ShowPosition();
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_SEEKED, wish_.position_ms / 1000);

@@ -34,9 +34,9 @@ void SetDisplayLostHandler(std::function<void()> handler);
 using WindowProcedure = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 struct WindowClass {
-    std::wstring name;                     // other processes find the window by it
-    WindowProcedure procedure = nullptr;   // none: DefaultWindowProcedure
-    bool double_clicks = false;            // the second press comes as WM_LBUTTONDBLCLK instead of WM_LBUTTONDOWN
+    std::wstring name;                   // other processes find the window by it
+    WindowProcedure procedure = nullptr; // none: DefaultWindowProcedure
+    bool double_clicks = false;          // the second press comes as WM_LBUTTONDBLCLK instead of WM_LBUTTONDOWN
 };
 
 // Delivers WM_NCCREATE and WM_CREATE before it returns; both carry a CREATESTRUCT. A WM_CREATE that answers -1
@@ -200,11 +200,9 @@ struct Monitor {
     bool primary = false;
 };
 
-const std::vector<Monitor>& Monitors();  // at least one
-Monitor MonitorFromWindow(HWND window);  // the nearest; the primary one without a window
-Monitor MonitorFromPoint(POINT point);   // the nearest
-bool IsOnMonitor(POINT point);
-RECT VirtualScreen();
+const std::vector<Monitor>& Monitors(); // at least one
+Monitor MonitorFromWindow(HWND window); // the nearest; the primary one without a window
+Monitor MonitorFromPoint(POINT point);  // the nearest
 
 // ---- Tray icon
 

@@ -139,8 +139,7 @@ TEST_CASE("the window manager keeps a window's limits, and its own maximising an
     CHECK(IsZoomed(window));
     ShowWindow(window, SW_RESTORE);
     CHECK(HasSize(window, {400, 300}));
-    CHECK(WaitUntil(
-        [&] { return TheDesktop().ColorAt(590, 490) != 0xFF && TheDesktop().ColorAt(490, 390) == 0xFF; }));
+    CHECK(WaitUntil([&] { return TheDesktop().ColorAt(590, 490) != 0xFF && TheDesktop().ColorAt(490, 390) == 0xFF; }));
     CHECK_FALSE(other.HasState(window, "_NET_WM_STATE_MAXIMIZED_VERT"));
 }
 

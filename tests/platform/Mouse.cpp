@@ -17,8 +17,8 @@ void ShowAndWait(TestWindow& window)
     window.Show();
     const RECT place = GetWindowRect(window);
     CHECK(WaitUntil([&] { return IsWindowOnScreen(window); }));
-    CHECK(WaitUntil(
-        [&] { return desktop::IsNear(TheDesktop().ColorAt(place.right - 2, place.bottom - 2), 0x3DDBC4); }));
+    CHECK(
+        WaitUntil([&] { return desktop::IsNear(TheDesktop().ColorAt(place.right - 2, place.bottom - 2), 0x3DDBC4); }));
 }
 
 } // namespace

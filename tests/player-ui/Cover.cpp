@@ -240,8 +240,8 @@ TEST_CASE("The bars hide three seconds after the mouse has come to rest, and lea
         CHECK(desktop::WaitUntil([&] { return !bar->IsVisible(); }));
         CHECK(std::chrono::steady_clock::now() - start > std::chrono::milliseconds(2900));
         for (const POINT place : {cover.At(L"cover_title"), cover.At(L"picture"), cover.At(L"play_ctrl")})
-            CHECK(desktop::WaitUntil(
-                [&] { return desktop::IsNear(cover.screen.ColorAt(place.x, place.y), 0x506070); }));
+            CHECK(
+                desktop::WaitUntil([&] { return desktop::IsNear(cover.screen.ColorAt(place.x, place.y), 0x506070); }));
         cover.screen.MoveMouse(cover.At(L"picture", 0.4));
         CHECK(desktop::WaitUntil([&] { return bar->IsVisible(); }));
     });

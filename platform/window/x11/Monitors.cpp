@@ -90,18 +90,4 @@ Monitor MonitorFromWindow(HWND window)
     return MonitorFromPoint({(rectangle.left + rectangle.right) / 2, (rectangle.top + rectangle.bottom) / 2});
 }
 
-bool IsOnMonitor(POINT point)
-{
-    return std::any_of(Monitors().begin(), Monitors().end(),
-                       [&](const Monitor& monitor) { return Contains(monitor.area, point); });
-}
-
-RECT VirtualScreen()
-{
-    RECT all;
-    for (const Monitor& monitor : Monitors())
-        all = Union(all, monitor.area);
-    return all;
-}
-
 } // namespace platform

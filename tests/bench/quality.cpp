@@ -6,10 +6,13 @@
 #include "tests/player-window/Theatre.h"
 #include "utility/Time.h"
 
-int main()
+namespace {
+
+// Of the time that has passed; less than 0 when there was no film.
+int MeasureJump()
 {
-    static const bench::PrivateFolders folders; // goes after the player
-    int most_ahead = -1;                        // of the time that has passed
+    const bench::PrivateFolders folders;
+    int most_ahead = -1;
     Theatre::Run([&](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
         player.PlayEpisodeOfDrama("1001", 1, 1, {}, {}, 0, 1, "QUIBO_SD");
         if (!Theatre::Plays(player) || !player.ChangeResolution("QUIBO_LD", 0, 1))
@@ -25,7 +28,15 @@ int main()
         });
         player.Stop(0);
     });
-    if (most_ahead < 0)
-        return 1;
-    bench::Print("quality_change_jump_ms", most_ahead, "ms");
+    return most_ahead;
+}
+
+} // namespace
+
+int main()
+{
+    const int jump = MeasureJump();
+    if (jump >= 0)
+        bench::Print("quality_change_jump_ms", jump, "ms");
+    std::_Exit(jump < 0); // its threads still run
 }

@@ -13,7 +13,6 @@
 #include "tests/support/ClientThreads.h"
 #include "tests/support/StandIn.h"
 #include "uikit/core/UiResources.h"
-#include "utility/Client.h"
 #include "utility/FileSystem.h"
 
 // The player window with its engine, over a desktop and a service of the test's own. Its body runs on the client's UI
@@ -26,10 +25,10 @@ public:
         static auto& screen = *new desktop::Desktop(desktop::DefaultKind(), {1600, 900}); // outlives the UI thread
         static StandIn service;
         ClientThreads::Start();
-        static const Opening opening;
+        static const bool is_open = (ClientThreads::OnUi(Open), true);
+        (void)is_open;
         ClientThreads::OnUi([&] { body(*GetPlayerInterface(), screen, service); });
-        // What was stopped has ended then: the engine's plugins go first when the process does.
-        ClientThreads::On(uthread::PLAYER, [] {});
+        ClientThreads::On(uthread::PLAYER, [] {}); // what was stopped has ended then
     }
 
     static bool Plays(CPlayerInterface& player) { return Reaches(player, PLAY_STATE_PLAYING); }
@@ -49,22 +48,6 @@ public:
     static inline std::string usage_address; // where usage events go; set it before the first Run
 
 private:
-    // The one window of the process.
-    struct Opening {
-        Opening()
-        {
-            utility::client::GetClientID(); // a library that is first used later would end before the window does
-            ClientThreads::OnUi(Open);
-        }
-        ~Opening()
-        {
-            ClientThreads::OnUi([] { platform::DestroyWindow(GetPlayerInterface()->GetHWND()); });
-            // What has been stopped is gone when this returns.
-            for (const auto thread : {uthread::PLAYER, uthread::UI})
-                ClientThreads::On(thread, [] {});
-        }
-    };
-
     static void SendUsageEvents()
     {
         if (usage_address.empty())

@@ -53,7 +53,7 @@ std::wstring UIAControlProvider::GetId() const
 
 std::wstring UIAControlProvider::GetName() const
 {
-    Control* const named = label_flag_.expired() ? control_ : label_;
+    Control* const named = label_ ? label_.Get() : control_;
     // A box that only holds others would repeat all of them.
     const bool has_words = named != control_ || GetControlType() != UIAControlType::List;
     const std::wstring words = has_words ? named->GetWords() : std::wstring();
@@ -68,7 +68,6 @@ std::wstring UIAControlProvider::GetHelpText() const
 void UIAControlProvider::SetLabelledBy(Control& label)
 {
     label_ = &label;
-    label_flag_ = label.GetWeakFlag();
 }
 
 bool UIAControlProvider::HasKeyboardFocus() const

@@ -4,9 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "platform/nbase/WeakCallback.h"
 #include "uikit/controls/TextServices.h"
 #include "uikit/core/Geometry.h"
+#include "uikit/core/Ref.h"
 
 using AtkObject = struct _AtkObject;
 
@@ -127,8 +127,7 @@ public:
 
 private:
     Control* control_;
-    Control* label_ = nullptr;
-    nbase::WeakFlag label_flag_;
+    Ref<Control> label_;
     AtkObject* accessible_ = nullptr;
     std::wstring told_text_; // what listeners know of the value
     TextRange told_selection_;

@@ -1,6 +1,7 @@
 #include "uikit/core/Contact.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "platform/window/Touch.h"
 #include "uikit/controls/ScrollBar.h"
@@ -36,19 +37,13 @@ Contact& Contact::Instance()
 
 bool Contact::IsIn(const Window* window) const
 {
-    return GetControl() && GetControl()->GetWindow() == window;
-}
-
-void Contact::Hold(Control* control)
-{
-    control_ = control;
-    alive_ = control ? control->GetWeakFlag() : nbase::WeakFlag();
+    return control_ && control_->GetWindow() == window;
 }
 
 void Contact::Send(EventType type, CPoint point, LPARAM lParam)
 {
-    if (Control* control = GetControl())
-        control->SendEvent(type, 0, lParam, 0, point, platform::GetPointerInfo().pressure);
+    if (control_)
+        control_->SendEvent(type, 0, lParam, 0, point, platform::GetPointerInfo().pressure);
 }
 
 bool Contact::Begin(Window& window, CPoint point, LPARAM lParam)
@@ -56,7 +51,7 @@ bool Contact::Begin(Window& window, CPoint point, LPARAM lParam)
     Control* control = window.FindControlAt(point);
     if (!control || control->GetWindow() != &window)
         return false;
-    Hold(control);
+    control_ = control;
     start_ = point;
     is_scrolling_ = false;
     const bool receives = control->IsReceivePointerMsg();
@@ -67,7 +62,7 @@ bool Contact::Begin(Window& window, CPoint point, LPARAM lParam)
 
 void Contact::Move(CPoint point)
 {
-    if (ScrollableBox* box = is_scrolling_ ? nullptr : ScrolledBy(GetControl())) {
+    if (ScrollableBox* box = is_scrolling_ ? nullptr : ScrolledBy(control_)) {
         if (std::abs(point.y - start_.y) < kStroke)
             return;
         HandOver(box);
@@ -79,18 +74,15 @@ void Contact::Move(CPoint point)
 void Contact::HandOver(ScrollableBox* box)
 {
     is_scrolling_ = true;
-    const nbase::WeakFlag alive = box->GetWeakFlag();
+    const Ref<Control> next = box;
     Cancel();
-    if (alive.expired())
-        return;
-    Hold(box);
+    control_ = next;
     Send(EventType::PointerDown, start_);
 }
 
 void Contact::Lift(CPoint point, LPARAM lParam)
 {
-    Control* control = GetControl();
-    Hold(nullptr); // first: a click may run a loop of its own
+    Control* control = std::exchange(control_, nullptr); // first: a click may run a loop of its own
     if (control)
         control->SendEvent(EventType::PointerUp, 0, lParam, 0, point, platform::GetPointerInfo().pressure);
 }

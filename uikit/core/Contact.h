@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/nbase/WeakCallback.h"
 #include "uikit/controls/Events.h"
+#include "uikit/core/Ref.h"
 
 namespace ui {
 
@@ -24,13 +24,10 @@ public:
     void Cancel(); // as if it was lifted far away
 
 private:
-    Control* GetControl() const { return alive_.expired() ? nullptr : control_; }
-    void Hold(Control* control);
     void Send(EventType type, CPoint point, LPARAM lParam = 0);
     void HandOver(ScrollableBox* box);
 
-    Control* control_ = nullptr;
-    nbase::WeakFlag alive_;
+    Ref<Control> control_;
     CPoint start_;
     bool is_scrolling_ = false;
 };

@@ -41,12 +41,6 @@ Control* Itself(Control* control)
 
 // ---- Helpers
 
-Window::ControlRef::ControlRef(Control* control) : control_(control)
-{
-    if (control)
-        flag_ = control->GetWeakFlag();
-}
-
 class Window::HandlerScope {
 public:
     explicit HandlerScope(Window* window) : window_(window), alive_(window->GetWeakFlag())
@@ -371,7 +365,7 @@ void Window::ForgetControl(Control* control)
 {
     if (!control)
         return;
-    for (ControlRef* field : {&focus_, &last_focus_, &new_hover_, &hover_, &pressed_, &key_down_, &tooltip_control_})
+    for (Ref<Control>* field : {&focus_, &last_focus_, &new_hover_, &hover_, &pressed_, &key_down_, &tooltip_control_})
         if (*field == control)
             *field = nullptr;
     if (!control->GetName().empty())

@@ -9,6 +9,7 @@
 #include "platform/nbase/WeakCallback.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Events.h"
+#include "uikit/core/Ref.h"
 #include "uikit/core/Region.h"
 #include "uikit/core/Shadow.h"
 
@@ -102,7 +103,7 @@ public:
     // again, and scrolls to what it reaches. It goes on where the focus was last, or begins at the first stop.
     // A window that gets the keyboard back gives it to what had it; by key, a control that was disabled gets it back.
     // A dialog or menu that was opened by a key begins with its first stop.
-    Control* GetFocusControl() const { return focus_; }
+    Control* GetFocusControl() const;
     void SetFocusControl(Control* control);
     void FocusByPointer(Control& control);
     bool IsKeyOfFocus(WPARAM key) const; // it presses the control that has the focus
@@ -114,7 +115,7 @@ public:
     void GoOnByKey();
 
     // ---- Mouse and events
-    Control* GetHoverControl() const { return new_hover_; }
+    Control* GetHoverControl() const;
     CPoint GetLastMousePoint() const { return last_mouse_point_; }
     void SetCapture();
     void ReleaseCapture();
@@ -203,18 +204,6 @@ protected:
     Shadow shadow_;
 
 private:
-    // A control, or none once it has been destroyed. It may belong to another window.
-    class ControlRef {
-    public:
-        ControlRef() = default;
-        ControlRef(Control* control);
-        operator Control*() const { return flag_.expired() ? nullptr : control_; }
-        Control* operator->() const { return *this; }
-
-    private:
-        Control* control_ = nullptr;
-        nbase::WeakFlag flag_;
-    };
     // While one lives, a handler of this window may be running: removed controls are kept.
     class HandlerScope;
     struct Handled {
@@ -289,13 +278,13 @@ private:
     Region changed_; // has changed in the picture but not yet on the screen
 
     // Input
-    ControlRef focus_;
-    ControlRef last_focus_; // may lie in a window inside this one
-    ControlRef new_hover_;  // under the mouse
-    ControlRef hover_;      // has been told that the mouse entered
-    ControlRef pressed_;
-    ControlRef key_down_;
-    ControlRef tooltip_control_;
+    Ref<Control> focus_;
+    Ref<Control> last_focus_; // may lie in a window inside this one
+    Ref<Control> new_hover_;  // under the mouse
+    Ref<Control> hover_;      // has been told that the mouse entered
+    Ref<Control> pressed_;
+    Ref<Control> key_down_;
+    Ref<Control> tooltip_control_;
     std::wstring tooltip_text_;
     CPoint last_mouse_point_{-1, -1};
     bool mouse_tracking_ = false;
@@ -308,7 +297,7 @@ private:
     std::map<std::wstring, std::wstring> classes_;
     std::map<std::wstring, std::uint32_t> text_colors_;
     std::map<std::wstring, std::vector<Control*>> option_groups_;
-    std::map<std::wstring, ControlRef> names_;
+    std::map<std::wstring, Ref<Control>> names_;
     std::vector<EventCallback> close_handlers_;
     std::vector<EventCallback> paint_handlers_;
     std::vector<IUIMessageFilter*> message_filters_;

@@ -159,6 +159,11 @@ Window::Handled Window::HandleKeyboard(UINT message, WPARAM wParam, LPARAM lPara
 
 // ---- Mouse
 
+Control* Window::GetHoverControl() const
+{
+    return new_hover_;
+}
+
 void Window::OnMouseMove(WPARAM wParam, LPARAM lParam)
 {
     const CPoint point = PointFromLParam(lParam);
@@ -211,7 +216,7 @@ void Window::OnMouseHover(LPARAM lParam)
 {
     const CPoint point = PointFromLParam(lParam);
     mouse_tracking_ = false;
-    const ControlRef control = FindControlAt(point);
+    const Ref<Control> control = FindControlAt(point);
     if (!control)
         return;
     const nbase::WeakFlag alive = GetWeakFlag();
@@ -274,7 +279,7 @@ void Window::OnRelease(EventType type, WPARAM wParam, LPARAM lParam)
 {
     last_mouse_point_ = PointFromLParam(lParam);
     ReleaseCapture();
-    const ControlRef control = pressed_;
+    const Ref<Control> control = pressed_;
     // The menu that follows a right click belongs to the same control.
     if (type != EventType::RButtonUp)
         pressed_ = nullptr;
@@ -362,7 +367,7 @@ void Window::OnKillFocus(LPARAM lParam)
 
 void Window::DropFocus()
 {
-    const ControlRef control = focus_;
+    const Ref<Control> control = focus_;
     if (!control)
         return;
     InvalidateFocusRing();
@@ -404,6 +409,11 @@ void Window::GiveFocusBack()
         window->ChangeFocus(last_focus_, true);
 }
 
+Control* Window::GetFocusControl() const
+{
+    return focus_;
+}
+
 void Window::SetFocusControl(Control* control)
 {
     ChangeFocus(control, false);
@@ -412,7 +422,7 @@ void Window::SetFocusControl(Control* control)
 void Window::ChangeFocus(Control* control, bool is_return)
 {
     const nbase::WeakFlag alive = GetWeakFlag();
-    const ControlRef next = control;
+    const Ref<Control> next = control;
     gives_focus_back_ = !next && is_by_key_ && focus_ && !focus_->IsActivatable();
     // A window that is still hidden gets the keyboard when it shows.
     if (next && next != focus_ && platform::GetFocus() != hwnd_ && platform::IsWindowVisible(hwnd_))
@@ -441,7 +451,7 @@ void Window::ChangeFocus(Control* control, bool is_return)
 bool Window::MoveFocusByTab(bool forward, Control* within)
 {
     is_by_key_ = true;
-    const ControlRef next = NextTabStop(forward, within);
+    const Ref<Control> next = NextTabStop(forward, within);
     if (next)
         next->ScrollIntoView();
     if (next && next->GetWindow() != this)

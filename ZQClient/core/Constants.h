@@ -18,9 +18,6 @@ inline constexpr std::string_view kJumpVipCharge = "pimpim://jump/inner/vip_char
 inline constexpr std::string_view kJumpComingSoon = "pimpim://jump/inner/coming_soon";
 inline constexpr std::string_view kJumpCategory = "pimpim://jump/inner/category";
 
-// By the definition of the stream that plays; the player scales its timing by it.
-inline constexpr std::array kDefinitionFactors{1.0, 1.0, 1.0, 1.0};
-
 // A price tries them together, from the first, until it fits its box.
 inline constexpr std::array<std::wstring_view, 7> kPriceFontsLarge{
     L"system_bold_24", L"system_bold_23", L"system_bold_22", L"system_bold_21",

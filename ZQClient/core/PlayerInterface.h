@@ -37,6 +37,31 @@ enum PlayState {
     PLAY_STATE_CLOSED = 22,
 };
 
+// The film is on its way, for the first time or again.
+constexpr bool IsLoading(int state)
+{
+    return state == PLAY_STATE_INIT || state == PLAY_STATE_STARTING || state == PLAY_STATE_REQUESTING ||
+           state == PLAY_STATE_REPLAY_AFTER_LAG || state == PLAY_STATE_ERROR_RETRY ||
+           state == PLAY_STATE_PAUSED_FOR_DEFINITION;
+}
+
+// The engine shows the film, though it may pause.
+constexpr bool IsStreaming(int state)
+{
+    return state == PLAY_STATE_FIRST_POSITION || state == PLAY_STATE_PLAYING || state == PLAY_STATE_PAUSED ||
+           state == PLAY_STATE_PAUSED_FOR_POPUP || state == PLAY_STATE_PAUSED_FOR_VIP ||
+           state == PLAY_STATE_PAUSED_FOR_LOGIN;
+}
+
+// There is a film that can be led.
+constexpr bool IsUnderway(int state)
+{
+    return IsLoading(state) || IsStreaming(state);
+}
+
+// As the settings keep it.
+enum SubtitleMode { SUBTITLE_SHOWN = 0, SUBTITLE_OFF = 2 };
+
 // What GetPlayInfo tells of the media that plays.
 struct PlayerPlayInfo {
     PlayRecord record;

@@ -36,6 +36,7 @@ private:
     bool Start() override { return Do("start"), SetState(PLAY_STATE_PLAYING), true; }
     bool Pause(int reason) override { return Do("pause"), SetState(reason), true; }
     int GetPlayState() override { return state; }
+    bool IsPauseWished() override { return IsStreaming(state) && state != PLAY_STATE_PLAYING; }
     void PlayNext() override { Do("next"); }
     void EpisodeListAction(int kind, int) override { Do(kind == 0 ? "skip intro" : "skip credits"); }
     bool RePlay() override { return Do("replay"), true; }

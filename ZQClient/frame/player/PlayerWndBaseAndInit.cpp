@@ -210,7 +210,7 @@ LRESULT CPlayerWndBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM
 {
     if (message != UWM_SET_PLAY_STATE)
         return WindowImplBase::HandleMessage(message, wParam, lParam);
-    if (IsStreaming()) // else the play for which the engine has done it is over
+    if (IsStreaming(play_state_)) // else the play for which the engine has done it is over
         SetPlayState(static_cast<int>(wParam), static_cast<int>(lParam));
     return 0;
 }
@@ -262,21 +262,6 @@ void CPlayerWndBaseAndInit::SetPlayState(int state, int sub_state)
     if (sub_state != -1)
         play_sub_state_ = sub_state;
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_STATE_CHANGED, state);
-}
-
-bool CPlayerWndBaseAndInit::IsStreaming() const
-{
-    switch (play_state_) {
-    case PLAY_STATE_FIRST_POSITION:
-    case PLAY_STATE_PLAYING:
-    case PLAY_STATE_PAUSED:
-    case PLAY_STATE_PAUSED_FOR_POPUP:
-    case PLAY_STATE_PAUSED_FOR_VIP:
-    case PLAY_STATE_PAUSED_FOR_LOGIN:
-        return true;
-    default:
-        return false;
-    }
 }
 
 PlayerPlayInfo CPlayerWndBaseAndInit::GetPlayInfo()

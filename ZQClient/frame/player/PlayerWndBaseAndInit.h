@@ -126,7 +126,6 @@ protected:
     virtual void ShowMainFrameButton(bool show) = 0;
 
     virtual void SetPlayState(int state, int sub_state = -1); // and tells the event bus
-    bool IsStreaming() const;                                 // the engine shows the film, though it may pause
 
     // ---- Watch progress
     // Writes how far the episode was watched. Below 1 (0.1 for the rate) means what the window knows itself. Now and

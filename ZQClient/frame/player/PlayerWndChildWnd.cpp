@@ -161,9 +161,7 @@ void CPlayerWndChildWnd::HideAllWindows()
 void CPlayerWndChildWnd::SetPlayState(int state, int sub_state)
 {
     if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ShowLoading(state == PLAY_STATE_REQUESTING || state == PLAY_STATE_STARTING ||
-                           state == PLAY_STATE_REPLAY_AFTER_LAG || state == PLAY_STATE_ERROR_RETRY ||
-                           state == PLAY_STATE_PAUSED_FOR_DEFINITION);
+        cover->ShowLoading(IsLoading(state));
     CPlayerWndInternal::SetPlayState(state, sub_state);
 }
 

@@ -21,7 +21,7 @@ constexpr int kNearEndMs = 5000;
 void CPlayerWndPlaying::ChangeDefinition()
 {
     InternalStopBack();
-    if (IsLoading())
+    if (IsLoading(play_state_))
         return PlayAgain(PLAY_STATE_REQUESTING);
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
     const std::string definition = episode ? ChooseDefinition(*episode) : front_.record.definition;
@@ -70,7 +70,7 @@ void CPlayerWndPlaying::OnBackReady(int position_ms)
 
 void CPlayerWndPlaying::ShowBackStream()
 {
-    if (!IsStreaming())
+    if (!IsStreaming(play_state_))
         return; // whatever happens there ends the second stream too
     const int now = PositionNow();
     const bool fits = std::abs(now - back_.position_ms) < kUnseenMs;

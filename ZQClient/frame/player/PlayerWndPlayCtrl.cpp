@@ -12,41 +12,20 @@
 #include "utility/FileSystem.h"
 #include "utility/Time.h"
 
-namespace {
-
-enum SubtitleMode { SUBTITLE_SHOWN = 0, SUBTITLE_OFF = 2 };
-
-} // namespace
-
-bool CPlayerWndPlayCtrl::IsLoading() const
-{
-    switch (play_state_) {
-    case PLAY_STATE_INIT:
-    case PLAY_STATE_STARTING:
-    case PLAY_STATE_REQUESTING:
-    case PLAY_STATE_REPLAY_AFTER_LAG:
-    case PLAY_STATE_ERROR_RETRY:
-    case PLAY_STATE_PAUSED_FOR_DEFINITION:
-        return true;
-    default:
-        return false;
-    }
-}
-
 void CPlayerWndPlayCtrl::FollowWish()
 {
-    if (!IsLoading() && !IsStreaming())
+    if (!IsUnderway(play_state_))
         return;
     if (std::exchange(front_.definition, wish_.definition) != wish_.definition)
         ChangeDefinition();
-    if (play_state_ != PLAY_STATE_STARTING && !IsStreaming())
+    if (play_state_ != PLAY_STATE_STARTING && !IsStreaming(play_state_))
         return; // the next stream begins like that
     if (std::exchange(front_.speed, wish_.speed) != wish_.speed)
         SetPlayerKernelRate(wish_.speed);
     if (std::exchange(front_.position_ms, wish_.position_ms) != wish_.position_ms)
         SetPlayerKernelTime(wish_.position_ms);
     // An engine that has shown nothing yet does not pause.
-    if (!IsStreaming() || std::exchange(front_.pause, wish_.pause) == wish_.pause)
+    if (!IsStreaming(play_state_) || std::exchange(front_.pause, wish_.pause) == wish_.pause)
         return;
     if (wish_.pause == 0)
         StartPlayerKernel();
@@ -61,23 +40,23 @@ bool CPlayerWndPlayCtrl::Start()
     if (play_state_ == PLAY_STATE_ENDED || play_state_ == PLAY_STATE_NO_NEXT_EPISODE)
         return RePlay();
     const int limit = GetTryWatchLimit();
-    if (wish_.pause == 0 || (!IsLoading() && !IsStreaming()) || (limit > 0 && wish_.position_ms >= limit))
+    if (wish_.pause == 0 || !IsUnderway(play_state_) || (limit > 0 && wish_.position_ms >= limit))
         return false;
     HideTryWatchEndWindows();
     wish_.pause = 0;
     FollowWish();
-    if (IsLoading())
+    if (IsLoading(play_state_))
         SetPlayState(play_state_); // those who show whether it pauses look again
     return true;
 }
 
 bool CPlayerWndPlayCtrl::Pause(int reason)
 {
-    if (wish_.pause != 0 || (!IsLoading() && !IsStreaming()))
+    if (wish_.pause != 0 || !IsUnderway(play_state_))
         return false;
     wish_.pause = reason;
     FollowWish();
-    if (IsLoading()) {
+    if (IsLoading(play_state_)) {
         SetPlayState(play_state_);
         return true;
     }
@@ -121,7 +100,7 @@ void CPlayerWndPlayCtrl::SeekBy(int seconds)
 void CPlayerWndPlayCtrl::SeekTo(int ms)
 {
     const bool has_ended = play_state_ == PLAY_STATE_ENDED || play_state_ == PLAY_STATE_NO_NEXT_EPISODE;
-    if (wish_.position_ms < 0 || (!IsLoading() && !IsStreaming() && !has_ended))
+    if (wish_.position_ms < 0 || (!IsUnderway(play_state_) && !has_ended))
         return;
     const int limit = GetTryWatchLimit();
     const int length = front_.record.durationMs;

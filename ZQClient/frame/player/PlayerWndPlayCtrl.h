@@ -40,7 +40,6 @@ protected:
     // Brings the engine to the wish, as far as it can be led just now. What it can't do yet waits: a new stream begins
     // as is wished, and whoever sees that it shows something calls this again.
     void FollowWish();
-    bool IsLoading() const; // the film is on its way, for the first time or again
     void ShowPosition();
     // Of the episode that has begun: the viewer's choice first, then the others.
     void LoadSubtitles();

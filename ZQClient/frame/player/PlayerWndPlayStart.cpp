@@ -164,7 +164,7 @@ void CPlayerWndPlayStart::CompleteWish(Wish& wish, bool is_same_album) const
 // Ends what plays and shows the window as it is while an episode loads.
 void CPlayerWndPlayStart::Prepare(const Wish& wish)
 {
-    if (IsStreaming())
+    if (IsStreaming(play_state_))
         SaveHistory(true);
     SendVideoPlay(false);
     StopEngine();

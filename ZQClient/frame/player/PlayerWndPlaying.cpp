@@ -96,7 +96,7 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
 {
     const bool is_first = play_state_ == PLAY_STATE_STARTING;
     const std::uint64_t now = utility::time::GetTickCountInMS();
-    if (!is_first && !IsStreaming())
+    if (!is_first && !IsStreaming(play_state_))
         return;
     if (now - sought_at_ms_ < kSeekTakesMs && std::abs(position_ms - wish_.position_ms) > kSeekToleranceMs)
         return; // said before the engine heard of the seek
@@ -159,7 +159,7 @@ void CPlayerWndPlaying::ExpectPicture()
         [this] {
             if (play_state_ == PLAY_STATE_PLAYING)
                 CheckPicture();
-            else if (IsStreaming())
+            else if (IsStreaming(play_state_))
                 ExpectPicture(); // it pauses
         },
         &request_);
@@ -207,7 +207,7 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
 {
     CPlayerWndPlayStart::OnPlayerStateChanged(state, error);
     const bool is_starting = play_state_ == PLAY_STATE_STARTING;
-    if (!is_starting && !IsStreaming())
+    if (!is_starting && !IsStreaming(play_state_))
         return;
     // The service may think a film longer than it is.
     const int length =

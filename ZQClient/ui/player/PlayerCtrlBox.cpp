@@ -20,7 +20,6 @@ namespace {
 constexpr float kSpeeds[] = {2.0F, 1.5F, 1.25F, 1.0F, 0.75F, 0.5F};
 constexpr int kPopupGap = 8;
 constexpr int kRoomForLength = 560; // in a narrower picture the film's length goes
-enum SubtitleMode { SUBTITLE_SHOWN = 0, SUBTITLE_OFF = 2 };
 
 // 3:07, 1:03:07
 std::wstring FormatTime(int milliseconds)
@@ -267,20 +266,7 @@ void CPlayerCtrlBox::ShowBar(bool show)
 bool CPlayerCtrlBox::CanPause()
 {
     CPlayerInterface* player = GetPlayerInterface();
-    if (!player || player->IsPauseWished())
-        return false;
-    switch (player->GetPlayState()) {
-    case PLAY_STATE_STARTING:
-    case PLAY_STATE_REQUESTING:
-    case PLAY_STATE_FIRST_POSITION:
-    case PLAY_STATE_REPLAY_AFTER_LAG:
-    case PLAY_STATE_ERROR_RETRY:
-    case PLAY_STATE_PLAYING:
-    case PLAY_STATE_PAUSED_FOR_DEFINITION:
-        return true;
-    default:
-        return false;
-    }
+    return player && !player->IsPauseWished() && IsUnderway(player->GetPlayState());
 }
 
 void CPlayerCtrlBox::TogglePlay()

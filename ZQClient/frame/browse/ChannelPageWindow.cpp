@@ -50,8 +50,7 @@ void CChannelPageWindow::InitWindow()
                          [this](ui::EventArgs* event) { return OnChannelScrollChange(event); });
 }
 
-void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id, bool show_toast,
-                                                bool keep_scroll_position, bool announce_newest)
+void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id, Refresh refresh)
 {
     const std::string token = GetViewerToken();
     page_load_.Start({.ask =
@@ -61,7 +60,7 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                       .show =
                           [=, this](const std::string& answer) {
                               return LoadChannelPageData(navigation_id, channel::page_parser::Parse(answer),
-                                                         keep_scroll_position);
+                                                         refresh.keep_scroll_position);
                           },
                       .fail =
                           [=, this] {
@@ -73,8 +72,8 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                                   main->ShowChannelNetDisconnectWnd();
                           },
                       .give_up = [=, this] { ShowPageMissing(navigation_id); },
-                      .with_toast = show_toast,
-                      .announce_newest = announce_newest});
+                      .with_toast = refresh.with_toast,
+                      .announce_newest = refresh.announce_newest});
 }
 
 CHCacheCardBox* CChannelPageWindow::AddRow(ui::ListBox& list, const std::string& type,

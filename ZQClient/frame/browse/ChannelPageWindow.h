@@ -31,11 +31,16 @@ public:
     virtual bool ShowPageMissing(const std::string& /*navigation_id*/) { return false; }
 
 protected:
+    struct Refresh {
+        bool with_toast = false;
+        bool keep_scroll_position = false;
+        bool announce_newest = false;
+    };
+
     void InitWindow() override;
     virtual bool OnChannelScrollChange(ui::EventArgs* event);
 
-    void RequestChannelPageData(const std::string& navigation_id, bool show_toast, bool keep_scroll_position,
-                                bool announce_newest);
+    void RequestChannelPageData(const std::string& navigation_id, Refresh refresh);
     // An emptied row for a section of that type, at the end of the list; none for an unknown type or without cards.
     CHCacheCardBox* AddRow(ui::ListBox& list, const std::string& type, const channel::HomeSectionStruct& section);
     // Fetches the posters of the rows that have been scrolled into view, down to so many pixels below the list's top.

@@ -1,7 +1,6 @@
 #include "ZQClient/frame/browse/PageLoad.h"
 
 #include <chrono>
-#include <memory>
 #include <utility>
 
 #include "ZQClient/core/MainInterface.h"
@@ -16,8 +15,6 @@ namespace {
 constexpr std::uint64_t kPatience = 5000; // milliseconds
 constexpr auto kBeforeNextTry = 200ms;
 
-std::uint32_t last_number = 0;
-
 } // namespace
 
 void CPageLoad::Start(Steps steps)
@@ -25,25 +22,17 @@ void CPageLoad::Start(Steps steps)
     CMainInterface* main = GetMainInterface();
     if (!steps.with_toast)
         Stop();
+    running_.Cancel();
     steps_ = std::move(steps);
-    // The flag ends with the steps: a question that still waits for its turn then is not sent any more.
-    steps_.ask = [ask = std::move(steps_.ask), load = std::make_shared<nbase::WeakCallbackFlag>()](Answer answer) {
-        ask(load->ToWeakCallback(std::move(answer)));
-    };
-    number_ = ++last_number;
     started_ = utility::time::GetTickCountInMS();
-    if (steps_.with_toast && main) {
-        has_toast_ = main->ShowLoadingToast(true, ToWeakCallback([this, number = number_] {
-                                                if (number == number_)
-                                                    OnToastClosed();
-                                            }));
-    }
+    if (steps_.with_toast && main)
+        has_toast_ = main->ShowLoadingToast(true, running_.ToWeakCallback([this] { OnToastClosed(); }));
     Ask();
 }
 
 void CPageLoad::Stop()
 {
-    number_ = 0;
+    running_.Cancel();
     steps_ = {};
     CMainInterface* main = std::exchange(has_toast_, false) ? GetMainInterface() : nullptr;
     if (main)
@@ -63,10 +52,7 @@ void CPageLoad::OnToastClosed()
 void CPageLoad::Ask()
 {
     const auto ask = steps_.ask; // may end this load
-    ask(ToWeakCallback([this, number = number_](const std::string& answer) {
-        if (number == number_)
-            OnAnswer(answer);
-    }));
+    ask(running_.ToWeakCallback([this](const std::string& answer) { OnAnswer(answer); }));
 }
 
 bool CPageLoad::IsLate() const
@@ -78,16 +64,12 @@ void CPageLoad::OnAnswer(const std::string& answer)
 {
     const data::Worth worth = data::WorthOf(answer);
     if (worth == data::Worth::Missing && !IsLate()) {
-        nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback([this, number = number_] {
-                                           if (number == number_)
-                                               Ask();
-                                       }),
-                                       kBeforeNextTry);
+        nbase::PostDelayedTaskToThread(uthread::UI, running_.ToWeakCallback([this] { Ask(); }), kBeforeNextTry);
         return;
     }
 
     // Showing the answer may start the next load, or destroy the page.
-    number_ = 0;
+    running_.Cancel();
     const bool has_toast = std::exchange(has_toast_, false);
     const Steps steps = std::exchange(steps_, {});
     const bool has_failed = worth != data::Worth::Good; // it would read as an empty list

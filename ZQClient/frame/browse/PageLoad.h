@@ -15,7 +15,7 @@
 //                  .with_toast = true});
 //
 // Only the load started last counts: what an earlier one asked for is dropped when it comes. UI thread.
-class CPageLoad : public nbase::SupportWeakCallback {
+class CPageLoad {
 public:
     using Answer = std::function<void(const std::string& answer)>;
 
@@ -28,11 +28,11 @@ public:
         bool announce_newest = false; // the viewer asked for news: says that there is nothing newer
     };
 
-    ~CPageLoad() override { Stop(); }
+    ~CPageLoad() { Stop(); }
 
     void Start(Steps steps);
     void Stop(); // without a word
-    bool IsRunning() const { return number_ != 0; }
+    bool IsRunning() const { return running_.HasUsed(); }
 
 private:
     void Ask();
@@ -41,7 +41,7 @@ private:
     bool IsLate() const;
 
     Steps steps_;
-    std::uint32_t number_ = 0; // of the load that runs
+    nbase::WeakCallbackFlag running_; // what an earlier load still waits for finds it gone
     std::uint64_t started_ = 0;
     bool has_toast_ = false;
 };

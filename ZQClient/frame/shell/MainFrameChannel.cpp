@@ -368,10 +368,9 @@ void CMainFrameChannel::ShowChannelList(int page_id, ChannelPage& page)
     OnChannelScrollChange(nullptr);
     if (dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
         platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
-    if (page.refresh_mark.needsRefresh)
-        RefreshChannelPage(page_id, page.refresh_mark.showToastOnRefresh, true, false);
-    else if (HasNothing(*page.list))
-        RefreshChannelPage(page_id, false, true, false);
+    const CRefreshMark& mark = page.refresh_mark;
+    if (mark.needsRefresh || HasNothing(*page.list))
+        RefreshChannelPage(page_id, {.with_toast = mark.showToastOnRefresh, .keep_scroll_position = true});
 }
 
 bool CMainFrameChannel::ShowSpecChannelWnd(int page_id)
@@ -704,13 +703,12 @@ void CMainFrameChannel::RotateBanner()
 
 // ---- Loading again
 
-bool CMainFrameChannel::RefreshChannelPage(int page_id, bool show_toast, bool keep_scroll_position,
-                                           bool announce_newest)
+bool CMainFrameChannel::RefreshChannelPage(int page_id, Refresh refresh)
 {
     const ChannelNavigatorStruct* item = FindItem(page_id);
     if (!item)
         return false;
-    RequestChannelPageData(item->idText, show_toast, keep_scroll_position, announce_newest);
+    RequestChannelPageData(item->idText, refresh);
     return true;
 }
 
@@ -732,7 +730,7 @@ void CMainFrameChannel::RefreshCurrentPage()
     if (CurrentChannel()) {
         if (other_page_client_->IsAttachedVisible() || !AllowRefresh())
             return;
-        RefreshChannelPage(current_page_, true, false, true);
+        RefreshChannelPage(current_page_, {.with_toast = true, .announce_newest = true});
     } else if (CPageWindow* window = CurrentPageWindow()) {
         if (!other_page_client_->IsAttachedVisible() || !AllowRefresh())
             return;
@@ -750,7 +748,7 @@ void CMainFrameChannel::RefreshAllPages(bool show_toast)
         page.refresh_mark = mark;
     for (const auto& [id, window] : page_windows_)
         window->refresh_mark = id == current_page_ ? CRefreshMark{} : mark;
-    RefreshChannelPage(CurrentChannel() ? current_page_ : NO_PAGE, show_toast, false, false);
+    RefreshChannelPage(CurrentChannel() ? current_page_ : NO_PAGE, {.with_toast = show_toast});
     if (CPageWindow* window = CurrentPageWindow())
         window->Reload(show_toast, false);
     RefreshAllTopBarPages(show_toast);

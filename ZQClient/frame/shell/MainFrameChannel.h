@@ -105,7 +105,7 @@ private:
     void RotateBanner();
 
     // ---- Loading again
-    bool RefreshChannelPage(int page_id, bool show_toast, bool keep_scroll_position, bool announce_newest);
+    bool RefreshChannelPage(int page_id, Refresh refresh);
     void OnOtherViewer();
     void OnRefreshBtnClicked();
 

@@ -64,8 +64,7 @@ struct PlayerSide {
     std::shared_ptr<player::VLCPlayer> engine;
     // Counts what the engine was told to play. A task for an earlier one does nothing.
     std::shared_ptr<std::atomic<int>> play_number;
-    CPlayerAnchorWindow* anchor = nullptr; // deletes itself with its native window
-    HWND anchor_window = nullptr;
+    ui::Ref<CPlayerAnchorWindow> anchor;
 
     PlayRecord record;
     std::vector<channel::DefinitionStruct> definitions;

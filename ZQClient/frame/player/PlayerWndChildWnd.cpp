@@ -48,7 +48,7 @@ bool CPlayerWndChildWnd::InitWnd_InitPos()
     if (!CPlayerWndInternal::InitWnd_InitPos())
         return false;
     if (CreateSimplifiedCoverWindow()) {
-        player_client_->AttachCover(cover_window_);
+        player_client_->AttachCover(cover_->GetHWND());
         ShowMainFrameButton(true);
         CreateSidebarWindow();
     }
@@ -57,48 +57,38 @@ bool CPlayerWndChildWnd::InitWnd_InitPos()
 
 bool CPlayerWndChildWnd::CreateSimplifiedCoverWindow()
 {
-    cover_ = new CPlayerSimplifiedCoverWindow;
-    const bool created = CreateWindowLogged(*cover_, GetHWND(), L"PlayerSimplifiedCoverWindow", kChildWindowStyle,
-                                            "CPlayerWndChildWnd::CreateSimplifiedCoverWindow");
-    cover_window_ = created ? cover_->GetHWND() : nullptr;
-    if (created)
-        cover_->SetVolume(preferred_volume_);
-    return created;
+    auto* cover = new CPlayerSimplifiedCoverWindow;
+    if (!CreateWindowLogged(*cover, GetHWND(), L"PlayerSimplifiedCoverWindow", kChildWindowStyle,
+                            "CPlayerWndChildWnd::CreateSimplifiedCoverWindow"))
+        return false;
+    cover_ = cover;
+    cover->SetVolume(preferred_volume_);
+    return true;
 }
 
 void CPlayerWndChildWnd::CreateSidebarWindow()
 {
-    sidebar_ = new CPlayerSidebarWindow;
-    if (!CreateWindowLogged(*sidebar_, cover_window_, L"ZQClientPlayerSidebar", kChildWindowStyle,
+    auto* sidebar = new CPlayerSidebarWindow;
+    if (!CreateWindowLogged(*sidebar, cover_->GetHWND(), L"ZQClientPlayerSidebar", kChildWindowStyle,
                             "CPlayerWndChildWnd::CreateSidebarWindow", false))
         throw std::runtime_error("player sidebar window create failed.");
-    sidebar_window_ = sidebar_->GetHWND();
-    side_bar_client_->AttachWindow(sidebar_window_);
-}
-
-CPlayerSimplifiedCoverWindow* CPlayerWndChildWnd::Cover() const
-{
-    return platform::IsWindow(cover_window_) ? cover_ : nullptr;
-}
-
-CPlayerSidebarWindow* CPlayerWndChildWnd::Sidebar() const
-{
-    return platform::IsWindow(sidebar_window_) ? sidebar_ : nullptr;
+    sidebar_ = sidebar;
+    side_bar_client_->AttachWindow(sidebar->GetHWND());
 }
 
 HWND CPlayerWndChildWnd::GetCoverHWND()
 {
-    return Cover() ? cover_window_ : nullptr;
+    return cover_ ? cover_->GetHWND() : nullptr;
 }
 
 HWND CPlayerWndChildWnd::GetSidebarHWND()
 {
-    return Sidebar() ? sidebar_window_ : nullptr;
+    return sidebar_ ? sidebar_->GetHWND() : nullptr;
 }
 
 bool CPlayerWndChildWnd::IsChildWindowHandle(HWND window) const
 {
-    return Cover() && window == cover_window_;
+    return cover_ && window == cover_->GetHWND();
 }
 
 // ---- Showing and hiding
@@ -117,34 +107,32 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     UpdateAnchorLayout();
     if (display_mode_ == DISPLAY_MODE_NORMAL)
         ShowSidebarArea(true);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetSidebarShown(!is_sidebar_hidden_);
+    if (cover_)
+        cover_->SetSidebarShown(!is_sidebar_hidden_);
     ShowCoverWindow(show_cover);
 }
 
 void CPlayerWndChildWnd::ShowCoverWindow(bool show)
 {
-    CPlayerSimplifiedCoverWindow* cover = Cover();
-    if (!cover)
+    if (!cover_)
         return;
-    platform::ShowWindow(cover_window_, show ? SW_SHOW : SW_HIDE);
+    platform::ShowWindow(cover_->GetHWND(), show ? SW_SHOW : SW_HIDE);
     if (!show)
-        return cover->TogglePopup(false);
-    platform::SetFocus(cover_window_);
+        return cover_->TogglePopup(false);
+    platform::SetFocus(cover_->GetHWND());
 }
 
 void CPlayerWndChildWnd::StowCover(bool stow)
 {
-    CPlayerSimplifiedCoverWindow* cover = Cover();
-    if (!cover)
+    if (!cover_)
         return;
-    player_client_->AttachCover(stow ? nullptr : cover_window_);
+    player_client_->AttachCover(stow ? nullptr : cover_->GetHWND());
     player_small_wnd_btn_->SetVisible(!stow); // the small window has its buttons on the cover
     if (!stow)
         return;
-    cover->TogglePopup(false);
+    cover_->TogglePopup(false);
     const RECT player = platform::GetWindowRect(GetHWND());
-    platform::SetWindowPos(cover_window_, nullptr, player.left, player.top, 1, 1, SWP_NOZORDER | SWP_NOACTIVATE);
+    platform::SetWindowPos(cover_->GetHWND(), nullptr, player.left, player.top, 1, 1, SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CPlayerWndChildWnd::HideAllWindows()
@@ -152,52 +140,52 @@ void CPlayerWndChildWnd::HideAllWindows()
     HideTryWatchEndWindows();
     if (is_full_screen_)
         ExitFullScreen();
-    platform::ShowWindow(sidebar_window_, SW_HIDE);
+    platform::ShowWindow(GetSidebarHWND(), SW_HIDE);
     ShowCoverWindow(false);
-    platform::ShowWindow(front_.anchor_window, SW_HIDE);
+    platform::ShowWindow(GetAnchorHWND(), SW_HIDE);
     platform::ShowWindow(GetHWND(), SW_HIDE);
 }
 
 void CPlayerWndChildWnd::SetPlayState(int state, int sub_state)
 {
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ShowLoading(IsLoading(state));
+    if (cover_)
+        cover_->ShowLoading(IsLoading(state));
     CPlayerWndInternal::SetPlayState(state, sub_state);
 }
 
 void CPlayerWndChildWnd::SetMediaTitle(const std::wstring& title)
 {
     CPlayerWndInternal::SetMediaTitle(title);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetTitle(title);
+    if (cover_)
+        cover_->SetTitle(title);
 }
 
 void CPlayerWndChildWnd::ShowTopmostButtons(bool topmost)
 {
     CPlayerWndInternal::ShowTopmostButtons(topmost);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ShowTopmostButtons(topmost);
+    if (cover_)
+        cover_->ShowTopmostButtons(topmost);
 }
 
 void CPlayerWndChildWnd::ShowMainFrameButton(bool show)
 {
     show_main_frame_box_->SetVisible(show);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ShowMainFrameButton(show);
+    if (cover_)
+        cover_->ShowMainFrameButton(show);
 }
 
 void CPlayerWndChildWnd::EnableChildWindows(bool enable)
 {
-    platform::EnableWindow(sidebar_window_, enable);
-    for (const TrialEndEntry& end : trial_ends_)
-        if (platform::IsWindowVisible(end.handle))
-            platform::EnableWindow(end.handle, enable);
-    platform::EnableWindow(cover_window_, enable);
+    platform::EnableWindow(GetSidebarHWND(), enable);
+    for (const auto& end : trial_ends_)
+        if (end && platform::IsWindowVisible(end->GetHWND()))
+            platform::EnableWindow(end->GetHWND(), enable);
+    platform::EnableWindow(GetCoverHWND(), enable);
 }
 
 HWND CPlayerWndChildWnd::GetParentHWND()
 {
-    return platform::IsWindow(front_.anchor_window) ? front_.anchor_window : GetHWND();
+    return front_.anchor ? front_.anchor->GetHWND() : GetHWND();
 }
 
 void CPlayerWndChildWnd::DisableForModal()
@@ -205,7 +193,7 @@ void CPlayerWndChildWnd::DisableForModal()
     EnableChildWindows(false);
     if (CMainInterface* main = GetMainInterface())
         main->EnableForModal(false);
-    platform::EnableWindow(front_.anchor_window, false);
+    platform::EnableWindow(GetAnchorHWND(), false);
     HoldInput(GetHWND());
 }
 
@@ -217,7 +205,7 @@ void CPlayerWndChildWnd::EnableAfterModal()
     if (!platform::IsWindowEnabled(GetHWND()))
         return; // another dialog is still open
     EnableChildWindows(true);
-    platform::EnableWindow(front_.anchor_window, true);
+    platform::EnableWindow(GetAnchorHWND(), true);
     if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)
         Start();
     if (platform::IsWindowVisible(GetHWND()))
@@ -241,51 +229,49 @@ void CPlayerWndChildWnd::ShowSidebarArea(bool show)
 
 void CPlayerWndChildWnd::ShowSidebar(bool show)
 {
-    CPlayerSimplifiedCoverWindow* cover = Cover();
     if (is_full_screen_) {
-        if (cover)
-            cover->ShowFullScreenSidebar(show);
+        if (cover_)
+            cover_->ShowFullScreenSidebar(show);
         return;
     }
     ShowSidebarArea(show);
     SetDisplayMode(show ? DISPLAY_MODE_NORMAL : DISPLAY_MODE_NO_SIDEBAR);
-    if (cover)
-        cover->SetSidebarShown(!is_sidebar_hidden_);
+    if (cover_)
+        cover_->SetSidebarShown(!is_sidebar_hidden_);
 }
 
 bool CPlayerWndChildWnd::IsSidebarHidden()
 {
     if (!is_full_screen_)
         return is_sidebar_hidden_;
-    const CPlayerSimplifiedCoverWindow* cover = Cover();
-    return cover && !cover->IsFullScreenSidebarShown();
+    return cover_ && !cover_->IsFullScreenSidebarShown();
 }
 
 int CPlayerWndChildWnd::ShowSidebarSelector()
 {
-    return Sidebar() && Sidebar()->SetPanel(CPlayerSidebarWindow::PANEL_SELECTOR);
+    return sidebar_ && sidebar_->SetPanel(CPlayerSidebarWindow::PANEL_SELECTOR);
 }
 
 int CPlayerWndChildWnd::ShowSidebarTrailer()
 {
-    return Sidebar() && Sidebar()->SetPanel(CPlayerSidebarWindow::PANEL_TRAILER);
+    return sidebar_ && sidebar_->SetPanel(CPlayerSidebarWindow::PANEL_TRAILER);
 }
 
 void CPlayerWndChildWnd::LoadSidebar(const channel::DramaDetailStruct& detail, const std::string& episode_id)
 {
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetNextEnabled(detail.episodeVo.size() > 1 && detail.episodeVo.back().id != episode_id);
-    if (CPlayerSidebarWindow* sidebar = Sidebar()) {
-        sidebar->SetDramaDetail(detail, episode_id);
-        sidebar->Refresh();
-        sidebar->SetDownloadEnabled(true);
+    if (cover_)
+        cover_->SetNextEnabled(detail.episodeVo.size() > 1 && detail.episodeVo.back().id != episode_id);
+    if (sidebar_) {
+        sidebar_->SetDramaDetail(detail, episode_id);
+        sidebar_->Refresh();
+        sidebar_->SetDownloadEnabled(true);
     }
 }
 
 void CPlayerWndChildWnd::ResetSidebar()
 {
-    if (CPlayerSidebarWindow* sidebar = Sidebar())
-        sidebar->Reset();
+    if (sidebar_)
+        sidebar_->Reset();
     LoadSidebar({}, {});
 }
 
@@ -298,13 +284,13 @@ void CPlayerWndChildWnd::SetSimilarAlbumCollected(const std::string& album_id, i
 
 int CPlayerWndChildWnd::CheckDanmuInput(const std::wstring& text)
 {
-    return Cover() ? Cover()->CheckDanmuInput(text) : 0;
+    return cover_ ? cover_->CheckDanmuInput(text) : 0;
 }
 
 void CPlayerWndChildWnd::SetCoverFlag(int flag)
 {
-    if (Cover())
-        Cover()->SetFlag(flag);
+    if (cover_)
+        cover_->SetFlag(flag);
 }
 
 // ---- Closing
@@ -319,8 +305,8 @@ void CPlayerWndChildWnd::ResetPlayData()
 {
     CPlayerWndInternal::ResetPlayData();
     ResetSidebar();
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ClearDanmu();
+    if (cover_)
+        cover_->ClearDanmu();
 }
 
 // ---- Buttons
@@ -356,8 +342,8 @@ bool CPlayerWndChildWnd::OnButtonClicked(const ui::EventArgs& args)
         if (action.name)
             SendPlayerClick(action.name, action.module);
     }
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->OnMaxRestoreClick(name);
+    if (cover_)
+        cover_->OnMaxRestoreClick(name);
     return true;
 }
 
@@ -375,8 +361,8 @@ LRESULT CPlayerWndChildWnd::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
 {
     switch (message) {
     case WM_ACTIVATE:
-        if (LOWORD(wParam) != 0 && platform::IsWindowVisible(cover_window_))
-            platform::SetFocus(cover_window_);
+        if (LOWORD(wParam) != 0 && platform::IsWindowVisible(GetCoverHWND()))
+            platform::SetFocus(GetCoverHWND());
         break;
     case WM_WINDOWPOSCHANGED:
         if (lParam)
@@ -386,7 +372,7 @@ LRESULT CPlayerWndChildWnd::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
         FollowDesktop();
         return 0;
     case WM_KEYDOWN:
-        if (!IsKeyOfFocus(wParam) && Cover() && Cover()->OnPlayerKeyDown(static_cast<int>(wParam)))
+        if (!IsKeyOfFocus(wParam) && cover_ && cover_->OnPlayerKeyDown(static_cast<int>(wParam)))
             return 0;
         break;
     case WM_KEYUP:
@@ -404,7 +390,7 @@ LRESULT CPlayerWndChildWnd::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
 
 bool CPlayerWndChildWnd::OnKeyUp(int key)
 {
-    if (Cover() && Cover()->OnPlayerKeyUp(key))
+    if (cover_ && cover_->OnPlayerKeyUp(key))
         return true;
     if (key != VK_SPACE)
         return false;
@@ -430,14 +416,14 @@ void CPlayerWndChildWnd::OnWindowPosChanged(const WINDOWPOS& position)
 LRESULT CPlayerWndChildWnd::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
     const LRESULT result = CPlayerWndInternal::OnSize(message, wParam, lParam, handled);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && wParam != SIZE_MINIMIZED)
-        cover->OnMaxRestoreClick(wParam == SIZE_MAXIMIZED ? L"max_player_btn" : L"restore_player_btn");
+    if (cover_ && wParam != SIZE_MINIMIZED)
+        cover_->OnMaxRestoreClick(wParam == SIZE_MAXIMIZED ? L"max_player_btn" : L"restore_player_btn");
     return result;
 }
 
 LRESULT CPlayerWndChildWnd::OnMouseMove(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
-    if (sidebar_window_ && platform::GetFocus() == sidebar_window_)
+    if (sidebar_ && platform::GetFocus() == sidebar_->GetHWND())
         platform::SetFocus(GetHWND());
     return CPlayerWndInternal::OnMouseMove(message, wParam, lParam, handled);
 }
@@ -451,12 +437,12 @@ void CPlayerWndChildWnd::OnPlayerStateChanged(int state, const std::string&)
 
 void CPlayerWndChildWnd::OnLoginStateChanged(bool signed_in)
 {
-    if (const TrialEndEntry& end = trial_ends_[0]; platform::IsWindow(end.handle))
-        end.window->ShowLoginEntry(!signed_in);
+    if (trial_ends_[0])
+        trial_ends_[0]->ShowLoginEntry(!signed_in);
     if (!signed_in || IsViewerVip()) {
         ClearVipDiscountOffer();
         ClearFavorableVipGoods();
     }
-    if (CPlayerSidebarWindow* sidebar = Sidebar())
-        sidebar->ShowVipBoxes(!IsViewerVip());
+    if (sidebar_)
+        sidebar_->ShowVipBoxes(!IsViewerVip());
 }

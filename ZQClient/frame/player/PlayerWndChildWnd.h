@@ -9,8 +9,7 @@ class CPlayerSidebarWindow;
 class CPlayerSimplifiedCoverWindow;
 class CZimZimTryWatchEndWindow;
 
-// The native windows over and beside the picture, and the display modes. The windows delete themselves with their
-// native window; the references are followed only while that is a window.
+// The native windows over and beside the picture, and the display modes.
 class CPlayerWndChildWnd : public CPlayerWndInternal {
 public:
     // ---- CPlayerInterface
@@ -58,9 +57,8 @@ protected:
     virtual bool BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& parent, HWND given_owner);
     virtual void AfterPopVipPayWnd();
 
-    // None while there is no such window.
-    CPlayerSimplifiedCoverWindow* Cover() const;
-    CPlayerSidebarWindow* Sidebar() const;
+    ui::Ref<CPlayerSimplifiedCoverWindow> cover_;
+    ui::Ref<CPlayerSidebarWindow> sidebar_;
 
     void SetDisplayMode(int mode);
     void ShowPlayerWindow(bool show_cover);
@@ -100,15 +98,7 @@ private:
     void OnFavorableVipGoodsResponse(const std::string& answer);
     void ShowGiftTip();
 
-    CPlayerSimplifiedCoverWindow* cover_ = nullptr;
-    HWND cover_window_ = nullptr;
-    CPlayerSidebarWindow* sidebar_ = nullptr;
-    HWND sidebar_window_ = nullptr;
-    struct TrialEndEntry {
-        CZimZimTryWatchEndWindow* window = nullptr;
-        HWND handle = nullptr;
-    };
-    TrialEndEntry trial_ends_[2]; // for membership, for signing in
+    ui::Ref<CZimZimTryWatchEndWindow> trial_ends_[2]; // for membership, for signing in
 
     pay::VipDiscountGoods play_end_discount_;
     pay::FavorableVipGoods favorable_vip_goods_;

@@ -11,12 +11,12 @@
 void CPlayerWndChildWnd::SetDisplayMode(int mode)
 {
     display_mode_ = mode;
-    if (platform::IsWindow(front_.anchor_window))
+    if (front_.anchor)
         front_.anchor->SetDisplayMode(mode);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetWindowMode(mode);
-    if (CPlayerSidebarWindow* sidebar = Sidebar())
-        sidebar->SetDisplayMode(mode);
+    if (cover_)
+        cover_->SetWindowMode(mode);
+    if (sidebar_)
+        sidebar_->SetDisplayMode(mode);
     UpdateAnchorLayout();
 }
 
@@ -52,8 +52,8 @@ void CPlayerWndChildWnd::ExitFullScreen()
         return;
     is_full_screen_ = false;
     front_.record.isFullScreen = false;
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ShowFullScreenSidebar(false);
+    if (cover_)
+        cover_->ShowFullScreenSidebar(false);
     platform::SetFullScreen(GetHWND(), false);
     ShowSidebarArea(mode_before_full_screen_ == DISPLAY_MODE_NORMAL);
     SetDisplayMode(mode_before_full_screen_);
@@ -67,11 +67,11 @@ void CPlayerWndChildWnd::EnterSmallWindowMode()
         ExitFullScreen();
     is_leaving_small_window_ = false;
     mode_before_small_window_ = display_mode_;
-    if (CPlayerSimplifiedCoverWindow* cover = Cover()) {
-        cover->TogglePopup(false);
+    if (cover_) {
+        cover_->TogglePopup(false);
         for (const int tip : {CPlayerSimplifiedCoverWindow::TIP_VIP, CPlayerSimplifiedCoverWindow::TIP_LOGIN,
                               CPlayerSimplifiedCoverWindow::TIP_SKIP})
-            cover->HideTip(tip);
+            cover_->HideTip(tip);
     }
     ShowSidebarArea(false);
     if (EnterSmallWindow())
@@ -86,8 +86,8 @@ int CPlayerWndChildWnd::LeaveSmallWindow(bool closing)
     RestoreWindowFromSmallWindow();
     ShowSidebarArea(mode_before_small_window_ == DISPLAY_MODE_NORMAL);
     SetDisplayMode(mode_before_small_window_);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetSidebarShown(!is_sidebar_hidden_);
+    if (cover_)
+        cover_->SetSidebarShown(!is_sidebar_hidden_);
 
     const TrialEnd end = closing ? TRIAL_END_NONE : pending_trial_end_;
     SetPendingTrialEnd(TRIAL_END_NONE);
@@ -100,6 +100,6 @@ int CPlayerWndChildWnd::LeaveSmallWindow(bool closing)
 
 void CPlayerWndChildWnd::SetPendingTrialEnd(TrialEnd kind)
 {
-    if (std::exchange(pending_trial_end_, kind) != kind && Cover())
-        Cover()->ShowExitSmallWindow(kind != TRIAL_END_NONE);
+    if (std::exchange(pending_trial_end_, kind) != kind && cover_)
+        cover_->ShowExitSmallWindow(kind != TRIAL_END_NONE);
 }

@@ -2,6 +2,7 @@
 
 #include "ZQClient/frame/player/PlayerWndInternal.h"
 
+#include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/window/Window.h"
@@ -15,9 +16,9 @@ constexpr SIZE kLargestSmallWindow{952, 536};
 
 void CPlayerWndInternal::UpdateAnchorLayout()
 {
-    if (!player_client_ || !platform::IsWindow(front_.anchor_window))
+    if (!player_client_ || !front_.anchor)
         return;
-    player_client_->AttachWindow(front_.anchor_window);
+    player_client_->AttachWindow(front_.anchor->GetHWND());
     player_client_->SetPos(player_client_->GetPos());
     player_client2_->SetPos(player_client_->GetPos());
     // Not over a dialog, under which the next episode may begin.
@@ -55,7 +56,7 @@ void CPlayerWndInternal::SetGeometry(const Geometry& geometry)
 
 bool CPlayerWndInternal::EnterSmallWindow()
 {
-    if (!platform::IsWindow(front_.anchor_window))
+    if (!front_.anchor)
         return false;
     normal_geometry_ = GetGeometry();
 

@@ -63,18 +63,17 @@ bool CPlayerWndInternal::InitWnd_InitListener()
 
 bool CPlayerWndInternal::CreateAnchor(PlayerSide& side)
 {
-    side.anchor = new CPlayerAnchorWindow;
-    side.anchor->SetBack(&side == &back_);
-    side.anchor->SetDisplayMode(display_mode_);
-    const bool created = CreateWindowLogged(*side.anchor, GetHWND(), L"ZQClientPlayerAnchorWindowClass",
-                                            WS_CHILD | WS_CLIPCHILDREN, "CPlayerWndInternal::CreateAnchor", false);
-    side.anchor_window = created ? side.anchor->GetHWND() : nullptr;
-    return created;
+    auto* anchor = new CPlayerAnchorWindow;
+    anchor->SetBack(&side == &back_);
+    anchor->SetDisplayMode(display_mode_);
+    side.anchor = anchor;
+    return CreateWindowLogged(*anchor, GetHWND(), L"ZQClientPlayerAnchorWindowClass", WS_CHILD | WS_CLIPCHILDREN,
+                              "CPlayerWndInternal::CreateAnchor", false);
 }
 
 void CPlayerWndInternal::ShowFrontAnchor()
 {
-    if (platform::IsWindow(front_.anchor_window))
+    if (front_.anchor)
         front_.anchor->ShowWindow(true, false);
     UpdateAnchorLayout();
 }
@@ -91,7 +90,7 @@ void CPlayerWndInternal::InitPlayerKernel()
 
 void CPlayerWndInternal::InitEngine(PlayerSide& side, const std::string& log_name)
 {
-    nbase::PostTaskToThread(uthread::PLAYER, [engine = side.engine, log_name, anchor = side.anchor_window,
+    nbase::PostTaskToThread(uthread::PLAYER, [engine = side.engine, log_name, anchor = side.anchor->GetHWND(),
                                               keep_logs = CZQClientEnvManager::GetInstance().extra_log,
                                               volume = preferred_volume_ > 0 ? preferred_volume_ : kDefaultVolume] {
         const std::int64_t start = NowInMs();
@@ -130,7 +129,7 @@ void CPlayerWndInternal::AskEngine(const PlayerSide& side, std::function<Answer(
 
 HWND CPlayerWndInternal::GetAnchorHWND()
 {
-    return platform::IsWindow(front_.anchor_window) ? front_.anchor_window : nullptr;
+    return front_.anchor ? front_.anchor->GetHWND() : nullptr;
 }
 
 void CPlayerWndInternal::DoInternalPlay(const EnginePlay& play)
@@ -229,16 +228,19 @@ HWND CPlayerWndInternal::RetireAnchor(PlayerSide& side)
     side.record.addedSubtitleUrls.clear();
     side.record.hasAddedSubtitle = false;
     side.track = side.last_track = -1;
-    if (platform::IsWindow(side.anchor_window))
-        side.anchor->Retire();
-    return std::exchange(side.anchor_window, nullptr);
+    CPlayerAnchorWindow* const anchor = std::exchange(side.anchor, nullptr);
+    if (!anchor)
+        return nullptr;
+    anchor->Retire();
+    return anchor->GetHWND();
 }
 
 void CPlayerWndInternal::StopSide(const PlayerSide& side, HWND old_window)
 {
-    nbase::PostTaskToThread(uthread::PLAYER, [engine = side.engine, old_window, anchor = side.anchor_window] {
+    const HWND new_window = side.anchor ? side.anchor->GetHWND() : nullptr;
+    nbase::PostTaskToThread(uthread::PLAYER, [engine = side.engine, old_window, new_window] {
         engine->Stop();
-        engine->SetPlayerAnchorWnd(anchor);
+        engine->SetPlayerAnchorWnd(new_window);
         nbase::PostTaskToThread(uthread::UI, [old_window] { platform::DestroyWindow(old_window); });
     });
 }
@@ -255,19 +257,24 @@ void CPlayerWndInternal::DoInternalBackPlay(const EnginePlay& play)
         return;
     back_.position_ms = 0;
     const ui::UiRect place = player_client_->GetPos();
-    platform::SetWindowPos(back_.anchor_window, HWND_BOTTOM, place.left, place.top, place.GetWidth(), place.GetHeight(),
-                           SWP_NOACTIVATE);
+    platform::SetWindowPos(back_.anchor->GetHWND(), HWND_BOTTOM, place.left, place.top, place.GetWidth(),
+                           place.GetHeight(), SWP_NOACTIVATE);
     if (is_first)
         InitEngine(back_, "player.back.");
     LOG(INFO) << "CPlayerWndInternal::DoInternalBackPlay [PLAY] back play episode " << front_.record.episodeId
               << " prepare, PLAYER set player url=" << WithoutQuery(play.url);
-    AskEngine(back_, [play, anchor = back_.anchor_window](player::VLCPlayer& engine) {
+    AskEngine(back_, [play, anchor = back_.anchor->GetHWND()](player::VLCPlayer& engine) {
         engine.SetPlayerAnchorWnd(anchor);
         engine.Play(play.url);
         engine.SetMute(1);
         engine.SetTime(play.start_ms);
         engine.SetRate(play.rate);
     });
+}
+
+bool CPlayerWndInternal::HasBackStream() const
+{
+    return back_.anchor;
 }
 
 void CPlayerWndInternal::PauseBackPlayerKernel()
@@ -279,7 +286,7 @@ void CPlayerWndInternal::InternalStopBack()
 {
     back_work_.Cancel();
     back_.record = {};
-    if (back_.anchor_window)
+    if (HasBackStream())
         StopSide(back_, RetireAnchor(back_));
 }
 

@@ -59,7 +59,7 @@ protected:
     void InternalStopBack();
     // Shows it in place of the one before, which ends. It stays where it stands, or goes to a position that is not -1.
     void SwapEngines(const EnginePlay& play, bool start);
-    bool HasBackStream() const { return back_.anchor_window != nullptr; }
+    bool HasBackStream() const;
     nbase::WeakCallbackFlag back_work_; // what is done for the second stream; ends with it
     void AskVideoSize();                // into front_.video_size, soon
     void CheckPicture();                // OnEngineIncomplete comes soon when nothing can show it

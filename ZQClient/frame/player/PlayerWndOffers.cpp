@@ -35,18 +35,17 @@ CLoginInterface* FindOfferee()
 CZimZimTryWatchEndWindow* CPlayerWndChildWnd::TrialEndWindow(TrialEnd kind)
 {
     const bool vip = kind == TRIAL_END_VIP;
-    TrialEndEntry& end = trial_ends_[vip ? 0 : 1];
-    if (platform::IsWindow(end.handle))
-        return end.window;
-    end.window =
+    ui::Ref<CZimZimTryWatchEndWindow>& end = trial_ends_[vip ? 0 : 1];
+    if (end)
+        return end;
+    auto* window =
         new CZimZimTryWatchEndWindow(vip ? CZimZimTryWatchEndWindow::NEEDS_VIP : CZimZimTryWatchEndWindow::NEEDS_LOGIN);
-    if (!CreateWindowLogged(*end.window, GetHWND(),
+    if (!CreateWindowLogged(*window, GetHWND(),
                             vip ? L"ZQClientPlayerVipTryWatchEndWindow" : L"ZQClientPlayerLoginTryWatchEndWindow",
                             WS_POPUP | WS_CLIPSIBLINGS | WS_CLIPCHILDREN, "CPlayerWndChildWnd::ShowTryWatchEndWindow"))
         return nullptr;
-    end.handle = end.window->GetHWND();
-    end.window->SetHitTestOwner(this);
-    return end.window;
+    window->SetHitTestOwner(this);
+    return end = window;
 }
 
 void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
@@ -84,9 +83,11 @@ void CPlayerWndChildWnd::HideTryWatchEndWindows()
     SetPendingTrialEnd(TRIAL_END_NONE);
     trial_end_waits_.Cancel();
     bool was_shown = false;
-    for (const TrialEndEntry& end : trial_ends_) {
-        was_shown |= platform::IsWindowVisible(end.handle);
-        platform::ShowWindow(end.handle, SW_HIDE);
+    for (const auto& end : trial_ends_) {
+        if (!end || !platform::IsWindowVisible(end->GetHWND()))
+            continue;
+        was_shown = true;
+        platform::ShowWindow(end->GetHWND(), SW_HIDE);
     }
     if (!was_shown)
         return;
@@ -108,8 +109,8 @@ void CPlayerWndChildWnd::ClearVipDiscountOffer()
 void CPlayerWndChildWnd::RequestPlayEndDiscount()
 {
     ClearVipDiscountOffer();
-    if (platform::IsWindow(trial_ends_[0].handle))
-        trial_ends_[0].window->SetDiscountInfo(play_end_discount_);
+    if (trial_ends_[0])
+        trial_ends_[0]->SetDiscountInfo(play_end_discount_);
     CLoginInterface* login = FindOfferee();
     if (login && login->CheckPlayDiscountQuota())
         CDataCenter::GetInstance().RequestPlayVipDiscountPopup(
@@ -122,8 +123,8 @@ void CPlayerWndChildWnd::OnPlayEndDiscountResponse(const std::string& answer)
     if (answer.empty())
         return;
     play_end_discount_ = pay::vip_pay_parser::ParsePlayEndExpriedVipDiscount(answer);
-    if (platform::IsWindow(trial_ends_[0].handle))
-        trial_ends_[0].window->SetDiscountInfo(play_end_discount_);
+    if (trial_ends_[0])
+        trial_ends_[0]->SetDiscountInfo(play_end_discount_);
     CLoginInterface* login = GetLoginInterface();
     if (play_end_discount_.marketGoodsId < 1 || !login)
         return;
@@ -137,8 +138,8 @@ void CPlayerWndChildWnd::ClearFavorableVipGoods()
 {
     favorable_request_.Cancel();
     favorable_vip_goods_ = {};
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->HideTipAnimated();
+    if (cover_)
+        cover_->HideTipAnimated();
     if (vip_offer_kind_ == OFFER_FAVORABLE)
         vip_offer_kind_ = OFFER_NONE;
 }
@@ -163,11 +164,10 @@ void CPlayerWndChildWnd::OnFavorableVipGoodsResponse(const std::string& answer)
 
 void CPlayerWndChildWnd::ShowGiftTip()
 {
-    CPlayerSimplifiedCoverWindow* cover = Cover();
-    if (!cover || display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
+    if (!cover_ || display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
         return;
-    cover->ShowVipGiftTip(favorable_vip_goods_);
-    if (cover->IsVipTipVisible())
+    cover_->ShowVipGiftTip(favorable_vip_goods_);
+    if (cover_->IsVipTipVisible())
         vip_offer_kind_ = OFFER_FAVORABLE;
 }
 

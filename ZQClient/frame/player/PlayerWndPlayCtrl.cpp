@@ -83,8 +83,8 @@ bool CPlayerWndPlayCtrl::Stop(int flag)
 
 void CPlayerWndPlayCtrl::ShowPosition()
 {
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetPosition(GetTime(), front_.record.durationMs);
+    if (cover_)
+        cover_->SetPosition(GetTime(), front_.record.durationMs);
 }
 
 void CPlayerWndPlayCtrl::SeekToRatio(float ratio)
@@ -125,8 +125,8 @@ int CPlayerWndPlayCtrl::GetTryWatchLimit()
 void CPlayerWndPlayCtrl::SetMute(bool mute)
 {
     SetPlayerKernelMute(mute);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetVolume(mute ? 0 : preferred_volume_);
+    if (cover_)
+        cover_->SetVolume(mute ? 0 : preferred_volume_);
 }
 
 bool CPlayerWndPlayCtrl::ChangeVolumeBy(int delta)
@@ -141,8 +141,8 @@ void CPlayerWndPlayCtrl::SetVolume(int volume)
     if (is_muted_ && preferred_volume_ > 0)
         SetPlayerKernelMute(false);
     SetPlayerKernelVolume(preferred_volume_);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetVolume(preferred_volume_);
+    if (cover_)
+        cover_->SetVolume(preferred_volume_);
 }
 
 void CPlayerWndPlayCtrl::SetSpeed(float speed, int flag)

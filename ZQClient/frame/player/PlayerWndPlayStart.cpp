@@ -185,9 +185,9 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     front_.video_size = {};
     page_view_start_ms_ = utility::time::GetTickCountInMS();
 
-    if (CPlayerSimplifiedCoverWindow* cover = Cover()) {
-        cover->ClearDanmu();
-        cover->BeginPlay(wish.is_online);
+    if (cover_) {
+        cover_->ClearDanmu();
+        cover_->BeginPlay(wish.is_online);
     }
     HideTryWatchEndWindows();
     ClearFavorableVipGoods();
@@ -248,8 +248,8 @@ void CPlayerWndPlayStart::ShowAlbum()
 {
     SetMediaTitle(utility::string::s2ws(drama_detail_.name));
     LoadSidebar(drama_detail_, wish_.episode_id);
-    if (CPlayerSidebarWindow* sidebar = Sidebar())
-        sidebar->ShowAlbum(IsViewerVip());
+    if (sidebar_)
+        sidebar_->ShowAlbum(IsViewerVip());
 }
 
 // ---- The episode
@@ -297,10 +297,10 @@ void CPlayerWndPlayStart::StartEpisode()
     if (episodes.size() > 1 && !episode->name.empty())
         title += L" · " + utility::string::s2ws(episode->name);
     SetMediaTitle(title);
-    if (CPlayerSidebarWindow* sidebar = Sidebar())
-        sidebar->SetPlayingEpisode(episode->id);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->SetNextEnabled(episode != &episodes.back());
+    if (sidebar_)
+        sidebar_->SetPlayingEpisode(episode->id);
+    if (cover_)
+        cover_->SetNextEnabled(episode != &episodes.back());
     RequestAddress();
 }
 
@@ -406,8 +406,8 @@ void CPlayerWndPlayStart::StopWithNotice(const std::wstring& text_id)
 {
     Stop(0);
     LeaveSmallWindow(false);
-    if (CPlayerSimplifiedCoverWindow* cover = Cover())
-        cover->ShowNotice(text_id);
+    if (cover_)
+        cover_->ShowNotice(text_id);
 }
 
 CPlayerSkipTip::Marks CPlayerWndPlayStart::GetSkipMarks() const

@@ -106,8 +106,8 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     front_.length_ms = duration_ms;
     if (is_first ? tries_ > 0 : play_state_ == PLAY_STATE_PLAYING)
         ReportStall();
-    if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && now - last_time_ms_ > kDryAfterMs)
-        cover->ShowLoading(false);
+    if (cover_ && now - last_time_ms_ > kDryAfterMs)
+        cover_->ShowLoading(false);
     if (play_state_ == PLAY_STATE_PLAYING && now - last_time_ms_ < kNoticedStallMs) {
         record.playedMs += now - last_time_ms_;
         played_since_fault_ms_ += now - last_time_ms_;
@@ -145,9 +145,9 @@ void CPlayerWndPlaying::OnFirstFrame()
     AskVideoSize();
     ExpectPicture();
     LoadSubtitles();
-    if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && front_.record.isOnline) {
-        cover->SetSkipMarks(GetSkipMarks());
-        cover->LoadDanmu(front_.record.dramaId, front_.record.episodeId);
+    if (cover_ && front_.record.isOnline) {
+        cover_->SetSkipMarks(GetSkipMarks());
+        cover_->LoadDanmu(front_.record.dramaId, front_.record.episodeId);
     }
     FollowWish();
 }
@@ -178,8 +178,8 @@ void CPlayerWndPlaying::OnBuffering(int hundredths)
 {
     constexpr int done = 10000;
     last_progress_ms_ = utility::time::GetTickCountInMS();
-    if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && play_state_ == PLAY_STATE_PLAYING)
-        cover->ShowLoading(hundredths < done);
+    if (cover_ && play_state_ == PLAY_STATE_PLAYING)
+        cover_->ShowLoading(hundredths < done);
 }
 
 void CPlayerWndPlaying::CheckProgress()
@@ -190,8 +190,8 @@ void CPlayerWndPlaying::CheckProgress()
         last_progress_ms_ = now;
     const bool expects_progress = is_starting || play_state_ == PLAY_STATE_PLAYING;
     // An engine that runs dry does not always say so.
-    if (CPlayerSimplifiedCoverWindow* cover = Cover(); cover && play_state_ == PLAY_STATE_PLAYING)
-        cover->ShowLoading(now - last_time_ms_ > kDryAfterMs);
+    if (cover_ && play_state_ == PLAY_STATE_PLAYING)
+        cover_->ShowLoading(now - last_time_ms_ > kDryAfterMs);
     if (!expects_progress) {
         last_progress_ms_ = now;
         if (play_state_ >= PLAY_STATE_ENDED)
@@ -300,8 +300,8 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
     CPlayerWndPlayStart::OnLoginStateChanged(signed_in);
     CLoginInterface* login = GetLoginInterface();
     const bool is_vip = signed_in && login && login->IsVip();
-    if (CPlayerSidebarWindow* sidebar = Sidebar())
-        sidebar->SetVipState(is_vip);
+    if (sidebar_)
+        sidebar_->SetVipState(is_vip);
     if (!signed_in || is_pay_window_open_)
         return;
     if (play_state_ == PLAY_STATE_NEXT_NEEDS_LOGIN || (is_vip && play_state_ == PLAY_STATE_NEXT_NEEDS_VIP)) {

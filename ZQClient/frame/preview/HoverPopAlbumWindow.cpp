@@ -88,7 +88,6 @@ bool CHoverPopAlbumWindow::MayOpenOver(const ui::Control& poster)
 void CHoverPopAlbumWindow::OpenOver(ui::Control& poster, ui::UiRect place)
 {
     poster_ = &poster;
-    poster_flag_ = poster.GetWeakFlag();
     poster_place_ = GetScreenRect(poster);
     was_on_preview_ = false;
     const ui::CPoint corner = KeepOnMonitor(place);
@@ -126,7 +125,6 @@ void CHoverPopAlbumWindow::ShowShadow()
             return;
         }
         shadow->SetShadowedWindow(GetHWND());
-        shadow->AttachWindowClose(ToWeakCallback([this](ui::EventArgs*) { return shadow_window_ = nullptr, true; }));
         shadow_window_ = shadow;
     }
     shadow_window_->UpdatePosition();
@@ -144,7 +142,7 @@ void CHoverPopAlbumWindow::HideIfLeft()
 
 bool CHoverPopAlbumWindow::IsPosterInPlace() const
 {
-    return !poster_flag_.expired() && poster_->IsVisible() && poster_->GetWindow() &&
+    return poster_ && poster_->IsVisible() && poster_->GetWindow() &&
            platform::IsWindowVisible(poster_->GetWindow()->GetHWND()) && GetScreenRect(*poster_) == poster_place_;
 }
 
@@ -166,7 +164,7 @@ LRESULT CHoverPopAlbumWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM 
         break;
     case WM_MOUSEWHEEL: // the page under it scrolls on
         ShowWindow(false);
-        if (!poster_flag_.expired() && poster_->GetWindow())
+        if (poster_ && poster_->GetWindow())
             poster_->GetWindow()->PostMessage(message, wParam, lParam);
         return 0;
     case WM_SYSCOMMAND:

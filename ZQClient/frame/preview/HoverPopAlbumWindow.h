@@ -37,10 +37,9 @@ private:
     bool IsCursorOnPoster() const { return poster_place_.Contains(platform::GetCursorPos()); }
 
     CHoverPopAlbumBox* card_ = nullptr;
-    CShadowWindow* shadow_window_ = nullptr; // lives as long as our owner
+    ui::Ref<CShadowWindow> shadow_window_; // lives as long as our owner
 
-    ui::Control* poster_ = nullptr; // that it lies over
-    nbase::WeakFlag poster_flag_;
+    ui::Ref<ui::Control> poster_; // that it lies over
     ui::UiRect poster_place_;     // on the screen
     bool was_on_preview_ = false; // the mouse
 };

@@ -60,13 +60,12 @@ CPreviewDramaBase::~CPreviewDramaBase()
 
 void CPreviewDramaBase::PreviewDrama(ui::Control* source, const PreviewRequest& request)
 {
-    if (!source || source == GetSource() || !platform::IsWindowVisible(window_.GetHWND()) || !IsInFront())
+    if (!source || source == source_ || !platform::IsWindowVisible(window_.GetHWND()) || !IsInFront())
         return;
     if (playing_owner)
         playing_owner->StopPreview();
     playing_owner = this;
     source_ = source;
-    source_flag_ = source->GetWeakFlag();
     request_ = request;
     failures_ = 0;
     if (IsCursorOutsidePreview() || !CreateCover())
@@ -95,13 +94,6 @@ bool CPreviewDramaBase::CreateCover()
     }
     cover_ = cover;
     focus_before_ = platform::GetFocus();
-    cover->AttachWindowClose([this, cover](ui::EventArgs*) {
-        if (playing_owner == this && cover_ == cover) { // it goes with the window that owns it
-            cover_ = nullptr;
-            StopPreview();
-        }
-        return true;
-    });
     return true;
 }
 
@@ -131,10 +123,10 @@ void CPreviewDramaBase::StopPlaying()
 {
     new_address_.Cancel();
     video_window_ = nullptr;
-    if (!back_anchor_)
-        return;
-    std::exchange(back_anchor_, nullptr)->RetireUntilEmpty();
-    Player().Stop();
+    if (back_anchor_)
+        back_anchor_->RetireUntilEmpty();
+    back_anchor_ = nullptr;
+    Player().Stop(); // also when its window has gone
 }
 
 void CPreviewDramaBase::StopPreview()
@@ -145,7 +137,7 @@ void CPreviewDramaBase::StopPreview()
     source_ = nullptr;
     next_check_.Cancel();
     StopPlaying();
-    if (IPreviewSimpCvrWndBase* cover = std::exchange(cover_, nullptr)) {
+    if (const ui::Ref<IPreviewSimpCvrWndBase> cover = std::exchange(cover_, nullptr)) {
         cover->SetClosing();
         if (platform::GetFocus() == cover->GetHWND() && platform::IsWindowVisible(focus_before_))
             platform::SetFocus(focus_before_);
@@ -181,9 +173,8 @@ bool CPreviewDramaBase::IsCursorOutsidePreview()
 
 bool CPreviewDramaBase::IsCursorOnPreview() const
 {
-    const ui::Control* source = GetSource();
-    return source &&
-           GetPartInSight(*source).Contains(platform::ScreenToClient(window_.GetHWND(), platform::GetCursorPos()));
+    return source_ &&
+           GetPartInSight(*source_).Contains(platform::ScreenToClient(window_.GetHWND(), platform::GetCursorPos()));
 }
 
 bool CPreviewDramaBase::IsInFront() const
@@ -197,8 +188,8 @@ bool CPreviewDramaBase::IsInFront() const
 
 bool CPreviewDramaBase::AttachPreviewToOwner()
 {
-    const ui::Control* source = GetSource();
-    if (!source || !source->IsVisible() || !platform::IsWindowVisible(window_.GetHWND()))
+    const ui::Control* source = source_;
+    if (!cover_ || !source || !source->IsVisible() || !platform::IsWindowVisible(window_.GetHWND()))
         return false;
     const ui::UiRect whole = source->GetPosWithScrollOffset();
     const ui::UiRect part = GetPartInSight(*source);
@@ -219,6 +210,8 @@ bool CPreviewDramaBase::AttachPreviewToOwner()
 
 void CPreviewDramaBase::HandlePreviewMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    if (!cover_)
+        return StopPreview();
     switch (message) {
     case UWM_PREVIEW_ANCHOR_CREATED:
         return OnAnchorCreated(wParam ? reinterpret_cast<HWND>(lParam) : nullptr);
@@ -256,8 +249,8 @@ void CPreviewDramaBase::ShowPreviewAnchor()
 
 void CPreviewDramaBase::RetryPreviewDrama(bool manual)
 {
-    if (!GetSource())
-        return;
+    if (!source_ || !cover_)
+        return StopPreview();
     StopPlaying();
     failures_ = manual ? 0 : failures_ + 1;
     LOG_IF(WARNING, !manual) << "CPreviewDramaBase::RetryPreviewDrama the preview failed, time " << failures_;
@@ -284,7 +277,7 @@ void CPreviewDramaBase::OnDramaRePlayDataResponse(const std::string& answer)
 
 void CPreviewDramaBase::OnPictureClick()
 {
-    ui::Control* source = GetSource();
+    const ui::Ref<ui::Control> source = source_; // it may go with the preview
     StopPreview();
     if (source)
         source->Activate();

@@ -47,17 +47,15 @@ private:
     void ShowPreviewAnchor();
     void OnDramaRePlayDataResponse(const std::string& answer);
     void CheckPreviewIn(int milliseconds);
-    ui::Control* GetSource() const { return source_flag_.expired() ? nullptr : source_; }
 
     ui::Window& window_;
-    ui::Control* source_ = nullptr;
-    nbase::WeakFlag source_flag_;
+    ui::Ref<ui::Control> source_;
     PreviewRequest request_;
     int failures_ = 0; // in a row
 
-    CPreviewAnchorWindow* back_anchor_ = nullptr;
+    ui::Ref<CPreviewAnchorWindow> back_anchor_;
     HWND video_window_ = nullptr;
-    IPreviewSimpCvrWndBase* cover_ = nullptr;
+    ui::Ref<IPreviewSimpCvrWndBase> cover_;
     ui::UiRect placed_;           // the control, as these three were placed for it last
     ui::UiRect placed_in_sight_;  // and what was seen of it
     HWND focus_before_ = nullptr; // a click on the cover takes it

@@ -97,6 +97,8 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
         std::snprintf(colour, sizeof(colour), "#%06x", Films::Colour(*title, episode));
         return {{"colour", colour}, {"seconds", Films::Seconds(*title, episode)}};
     }
+    if (what == "store")
+        return store_.Look([](const json::object& state) { return json::value(state); });
     if (what == "state")
         return {{"drawn", prepared_.load()}, {"titles", catalogue_.Titles().size()}};
     throw std::runtime_error("no such control");

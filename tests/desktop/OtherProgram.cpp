@@ -165,6 +165,18 @@ HWND OtherProgram::ActiveWindow() const
     return active.empty() ? nullptr : reinterpret_cast<HWND>(active.front());
 }
 
+HWND OtherProgram::WindowAt(POINT place) const
+{
+    const Window root = DefaultRootWindow(display_);
+    Window found = root;
+    Window below = root;
+    int x = 0;
+    int y = 0;
+    while (below && XTranslateCoordinates(display_, root, found = below, place.x, place.y, &x, &y, &below)) {
+    }
+    return reinterpret_cast<HWND>(found);
+}
+
 bool OtherProgram::HasState(HWND window, const char* state) const
 {
     return std::ranges::count(Read(Id(window), "_NET_WM_STATE"), Name(state)) > 0;

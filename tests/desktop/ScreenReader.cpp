@@ -124,6 +124,11 @@ void Write(const Element& element, int depth, std::string& tree)
 
 } // namespace
 
+std::string Element::Id() const
+{
+    return ToText(GetProperty(program_, path_, "Accessible", "AccessibleId"));
+}
+
 std::string Element::Name() const
 {
     return ToText(GetProperty(program_, path_, "Accessible", "Name"));
@@ -239,21 +244,35 @@ bool Element::TakeFocus()
     return IsTrue(Ask(program_, path_, "Component", "GrabFocus"));
 }
 
+namespace {
+
 // The program itself searches; asking for every control would take seconds.
+GVariant* MakeSearch(const std::vector<gint32>& states, GVariant* attributes)
+{
+    const int how = g_variant_n_children(attributes) ? ATSPI_Collection_MATCH_ANY : ATSPI_Collection_MATCH_ALL;
+    constexpr int kAll = ATSPI_Collection_MATCH_ALL;
+    GVariant* const all_states =
+        g_variant_new_fixed_array(G_VARIANT_TYPE_INT32, states.data(), states.size(), sizeof(gint32));
+    GVariant* const roles = g_variant_new_array(G_VARIANT_TYPE_INT32, nullptr, 0);
+    GVariant* const interfaces = g_variant_new_array(G_VARIANT_TYPE_STRING, nullptr, 0);
+    GVariant* const rule = g_variant_new("(@aii@a{ss}i@aii@asib)", all_states, kAll, attributes, how, roles, kAll,
+                                         interfaces, kAll, FALSE);
+    return g_variant_new("(@(aiia{ss}iaiiasib)uib)", rule, ATSPI_Collection_SORT_ORDER_CANONICAL, 0, TRUE);
+}
+
+} // namespace
+
 std::vector<Element> Element::FindAll(const std::string& name) const
 {
-    GVariantBuilder id;
-    g_variant_builder_init(&id, G_VARIANT_TYPE("a{ss}"));
-    g_variant_builder_add(&id, "{ss}", "id", name.c_str());
-    constexpr int kAll = ATSPI_Collection_MATCH_ALL;
-    GVariant* states = g_variant_new_array(G_VARIANT_TYPE_INT32, nullptr, 0);
-    GVariant* roles = g_variant_new_array(G_VARIANT_TYPE_INT32, nullptr, 0);
-    GVariant* interfaces = g_variant_new_array(G_VARIANT_TYPE_STRING, nullptr, 0);
-    GVariant* rule = g_variant_new("(@aiia{ss}i@aii@asib)", states, kAll, &id, ATSPI_Collection_MATCH_ANY, roles, kAll,
-                                   interfaces, kAll, FALSE);
-    return ToElements(
-        Ask(program_, path_, "Collection", "GetMatches",
-            g_variant_new("(@(aiia{ss}iaiiasib)uib)", rule, ATSPI_Collection_SORT_ORDER_CANONICAL, 0, TRUE)));
+    GVariant* const id = g_variant_new_dict_entry(g_variant_new_string("id"), g_variant_new_string(name.c_str()));
+    GVariant* const attributes = g_variant_new_array(G_VARIANT_TYPE("{ss}"), &id, 1);
+    return ToElements(Ask(program_, path_, "Collection", "GetMatches", MakeSearch({}, attributes)));
+}
+
+std::vector<Element> Element::FindShowing() const
+{
+    GVariant* const any = g_variant_new_array(G_VARIANT_TYPE("{ss}"), nullptr, 0);
+    return ToElements(Ask(program_, path_, "Collection", "GetMatches", MakeSearch({1 << ATSPI_STATE_SHOWING, 0}, any)));
 }
 
 std::vector<Element> ScreenReader::Windows() const

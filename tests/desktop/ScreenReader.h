@@ -21,6 +21,7 @@ public:
 
     explicit operator bool() const { return !path_.empty(); }
 
+    std::string Id() const; // its name in the layout, or the class of a window
     std::string Name() const;
     std::string Role() const; // "push button", "check box", "text" ...
     std::string Description() const;
@@ -41,6 +42,8 @@ public:
 
     // The controls below this one with that name in their layout.
     std::vector<Element> FindAll(const std::string& name) const;
+    // Those that are in sight.
+    std::vector<Element> FindShowing() const;
 
 private:
     std::string program_;

@@ -74,17 +74,26 @@ inline bool ClosePlayer(Viewer& viewer)
            WaitUntil([&] { return !platform::IsWindowVisible(player); }, 30000);
 }
 
+// What the player has asked for last.
+inline Film LastFilm(Viewer& viewer)
+{
+    const std::string request =
+        boost::json::serialize(Ask(viewer, std::string("requests?path=") + kAddresses).as_array().back());
+    const auto number = [&](const std::string& name) {
+        const std::size_t at = request.find(name + "=") + name.size() + 1;
+        return request.substr(at, request.find_first_not_of("0123456789", at) - at);
+    };
+    return FilmOf(viewer, number("contentId"), std::atoi(number("episodeId").c_str()) % 1000);
+}
+
 // Clicks the first poster of the first page and tells which film that is; one without an id when it does not play.
-inline Film ClickFirstPoster(Viewer& viewer, int episode = 1)
+inline Film ClickFirstPoster(Viewer& viewer)
 {
     const int before = viewer.service.CountRequests(kAddresses);
     if (!viewer.MainWindow(90000) || !viewer.reader.Find("poster", 90000) || !viewer.Click("poster") ||
         !viewer.service.WaitForRequest(kAddresses, before + 1, 60000))
         return {};
-    const std::string request =
-        boost::json::serialize(Ask(viewer, std::string("requests?path=") + kAddresses).as_array().back());
-    const std::size_t id = request.find("contentId=") + 10;
-    return FilmOf(viewer, request.substr(id, request.find_first_not_of("0123456789", id) - id), episode);
+    return LastFilm(viewer);
 }
 
 } // namespace e2e

@@ -72,16 +72,19 @@ public:
 
     void Start(); // at the same address as before
     void Stop() { program_.reset(); }
+    const std::string& Address() const { return address_; } // https://...
 
     // The answer to a request to /control/..., which is a POST when it has a body.
     std::string Control(const std::string& what, const std::string& body = {});
     // For example {"path": "/home/pc/getHome", "delay": 2000, "times": 1}.
+    void Clear(const std::string& what); // "weather" or "requests"
     void Spoil(const std::string& rule) { Control("weather", rule); }
     int CountRequests(const std::string& path);
     bool WaitForRequest(const std::string& path, int count = 1, int milliseconds = 20000);
 
 private:
     const std::string port_;
+    const std::string address_;
     std::optional<Program> program_;
 };
 

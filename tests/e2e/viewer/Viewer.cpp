@@ -159,7 +159,7 @@ std::string TakePort()
 
 } // namespace
 
-Service::Service() : port_(TakePort())
+Service::Service() : port_(TakePort()), address_("https://127.0.0.1:" + port_)
 {
     Start();
 }
@@ -182,8 +182,13 @@ std::string Service::Control(const std::string& what, const std::string& body)
     utility::net::CHttpClient http;
     std::string log;
     std::string error;
-    const std::string url = "https://127.0.0.1:" + port_ + "/control/" + what;
+    const std::string url = address_ + "/control/" + what;
     return body.empty() ? http.Get(url, {}, log, error).body : http.Post(url, {}, body, log, error);
+}
+
+void Service::Clear(const std::string& what)
+{
+    utility::net::CHttpClient().Delete(address_ + "/control/" + what, {});
 }
 
 int Service::CountRequests(const std::string& path)

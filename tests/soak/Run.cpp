@@ -1,0 +1,93 @@
+#include "tests/soak/Run.h"
+
+#include <algorithm>
+
+#include "platform/window/Window.h"
+#include "tests/e2e/Pages.h"
+#include "tests/e2e/SignIn.h"
+#include "utility/Time.h"
+
+using e2e::MiddleOf;
+
+namespace soak {
+
+namespace {
+
+bool IsOnScreen(POINT place)
+{
+    return place.x > 0 && place.y > 0 && place.x < 1920 && place.y < 1080;
+}
+
+} // namespace
+
+void Run::Say(const std::string& step)
+{
+    steps_ << utility::time::GetTimeStringNow().substr(11) << " " << step << std::endl;
+}
+
+void Run::Begin(bool is_signed_in)
+{
+    if (client)
+        return StartClient();
+    if (is_signed_in) {
+        e2e::SignIn(viewer);
+        signed_in = "Mira Solenne";
+    }
+    StartClient();
+    Expect(static_cast<bool>(Seen("poster", 60000)), "the first page does not come");
+}
+
+void Run::StartClient()
+{
+    if (client && (client->IsRunning() || client->FollowRestart(0))) {
+        e2e::Client second;
+        Expect(second.WaitForEnd(30000) == 0, "a second start does not end");
+    } else {
+        client = std::make_unique<e2e::Client>();
+    }
+}
+
+HWND Run::Listed(const wchar_t* name) const
+{
+    const HWND window = platform::FindWindow(name, {});
+    return std::ranges::count(desk.ManagedWindows(), window) ? window : nullptr;
+}
+
+desktop::Element Run::Seen(const std::string& control, int milliseconds) const
+{
+    desktop::Element seen;
+    e2e::WaitUntil(
+        [&] {
+            for (const desktop::Element& window : viewer.reader.Windows())
+                for (const desktop::Element& element : window.FindAll(control))
+                    if (element.Has("showing") && IsOnScreen(MiddleOf(element)))
+                        return seen = element, true;
+            return false;
+        },
+        milliseconds);
+    return seen;
+}
+
+bool Run::Click(const std::string& control, int milliseconds)
+{
+    const desktop::Element element = Seen(control, milliseconds);
+    if (element)
+        viewer.screen.Click(MiddleOf(element));
+    return static_cast<bool>(element);
+}
+
+boost::json::object Run::Known()
+{
+    return boost::json::parse(viewer.service.Control("store")).as_object();
+}
+
+boost::json::object Run::KnownUser(const std::string& name)
+{
+    const boost::json::object known = Known();
+    for (const auto& [id, user] : known.at("users").as_object())
+        if (user.at("name") == boost::json::value(name))
+            return user.as_object();
+    return {};
+}
+
+} // namespace soak

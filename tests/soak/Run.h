@@ -1,0 +1,80 @@
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+#include <memory>
+#include <random>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include <boost/json.hpp>
+
+#include "tests/desktop/OtherProgram.h"
+#include "tests/e2e/Viewer.h"
+
+namespace soak {
+
+inline constexpr wchar_t kMainWindow[] = L"VemoClientMainFrame";
+inline constexpr wchar_t kPlayer[] = L"ZQClientPlayerUI";
+
+// Ends the round with a finding, unless it holds.
+inline void Expect(bool holds, const std::string& otherwise)
+{
+    if (!holds)
+        throw std::runtime_error(otherwise);
+}
+
+// Each step has its own, so that it does the same whatever the others found.
+class Dice {
+public:
+    Dice(std::initializer_list<unsigned> seed)
+    {
+        std::seed_seq sequence(seed);
+        engine_.seed(sequence);
+    }
+
+    int Below(int limit) { return static_cast<int>(engine_() % static_cast<unsigned>(limit)); }
+    template <typename Value, std::size_t count>
+    const Value& Pick(const Value (&list)[count])
+    {
+        return list[Below(count)];
+    }
+
+private:
+    std::mt19937 engine_;
+};
+
+// A viewer with a new computer, and all that happens to them until something is wrong.
+class Run {
+public:
+    explicit Run(const std::filesystem::path& steps) : steps_(steps) {}
+
+    e2e::Viewer viewer;
+    desktop::OtherProgram desk;
+    std::unique_ptr<e2e::Client> client;
+    std::string signed_in;          // as whom the last calm saw them
+    bool may_be_signed_out = false; // since then: the service or they themselves have ended it
+    int memory = 0;                 // of the client in its first calm, in megabytes
+
+    void Say(const std::string& step); // a line of the file of steps
+
+    // The client with its first page; when it is the first one, an earlier run may have left a viewer signed in.
+    void Begin(bool is_signed_in);
+    // Starts the client, or brings a hidden one back as a second start does.
+    void StartClient();
+    // A window that the desktop lists, minimised or not.
+    HWND Listed(const wchar_t* name) const;
+    // The middle of a control is clicked where the viewer sees it; false when they don't in time.
+    bool Click(const std::string& control, int milliseconds = 10000);
+    desktop::Element Seen(const std::string& control, int milliseconds = 0) const;
+
+    // All that the service keeps: users, orders, codes to scan.
+    boost::json::object Known();
+    boost::json::object KnownUser(const std::string& name); // empty when there is none
+
+private:
+    std::ofstream steps_;
+};
+
+} // namespace soak

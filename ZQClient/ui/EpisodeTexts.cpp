@@ -1,10 +1,15 @@
 #include "ZQClient/ui/EpisodeTexts.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdarg>
 #include <cwchar>
 #include <cwctype>
 #include <iterator>
+
+#include "ZQClient/data/channel/AlbumStruct.h"
+#include "ZQClient/ui/windows/Skin.h"
+#include "utility/String.h"
 
 namespace {
 
@@ -60,9 +65,21 @@ std::wstring FormatScoreId(float score)
 
 std::wstring GroupDigits(std::wstring number)
 {
+    if (number.find_first_not_of(L"-0123456789,") != std::wstring::npos)
+        return number;
+    std::erase(number, L','); // the service groups some of its counts
+    std::wstring mark = TextOf(L"STRID_THOUSANDS");
+    std::ranges::replace(mark, L' ', L'\u00A0'); // a line doesn't break there
     for (std::size_t at = number.size(); at > 3 && std::iswdigit(number[at - 4]);)
-        number.insert(at -= 3, L",");
+        number.insert(at -= 3, mark);
     return number;
+}
+
+std::wstring FormatSubscribers(const std::string& count)
+{
+    if (count == channel::AlbumStruct().reserveNum)
+        return {};
+    return GroupDigits(utility::string::s2ws(count)) + L" " + TextOf(L"STRID_ALREADY_SUBSCRIBE");
 }
 
 int FormatIntoShortBuffer(wchar_t (&buffer)[10], const wchar_t* format, ...)

@@ -16,7 +16,10 @@ std::wstring FormatScore(float score); // one decimal and a point, whatever the 
 // A text id: "9.1", with what a language puts beside it; empty while there is no score.
 std::wstring FormatScoreId(float score);
 
-std::wstring GroupDigits(std::wstring number); // "117,278", as the service writes its counts
+// A count as the interface's language groups it: "117,278", "117 278". What is no plain number ("1.2K") stays.
+std::wstring GroupDigits(std::wstring number);
+// How many wait for a title, by the service's own text; empty for a record without one.
+std::wstring FormatSubscribers(const std::string& count);
 
 // Up to 9 characters. What is longer gives -1 and an empty text.
 int FormatIntoShortBuffer(wchar_t (&buffer)[10], const wchar_t* format, ...);

@@ -23,9 +23,6 @@ TEST_CASE("Episode texts")
     CHECK(FormatAlbumEpisodeStatusText(5, 1).empty());
     CHECK(FormatScore(9.95F) == L"9.9"); // the float lies below
     CHECK(FormatScoreId(0).empty());
-    CHECK(GroupDigits(L"117278") == L"117,278");
-    CHECK(GroupDigits(L"-123") == L"-123");
-    CHECK(GroupDigits(L"1234567") == L"1,234,567");
 
     wchar_t buffer[10];
     CHECK(FormatIntoShortBuffer(buffer, L"%.1lf", 8.25) == 3);

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "ZQClient/core/Language.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "uikit/core/LangStrings.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -43,6 +44,12 @@ std::map<std::string, std::string> FindUsedIds()
     return ids;
 }
 
+void LoadTexts(const std::string& code)
+{
+    const fs::path file = SourceTree() / "resources/lang" / code / "gdstrings.ini";
+    REQUIRE(ui::LangStrings::Instance()->LoadFromFile(utility::string::s2ws(file.string())));
+}
+
 } // namespace
 
 TEST_CASE("Every text that code or layouts name exists once in each of the eleven languages")
@@ -64,6 +71,25 @@ TEST_CASE("Every text that code or layouts name exists once in each of the eleve
     CHECK(languages == 11);
 }
 
+TEST_CASE("Counts are grouped as each language groups them")
+{
+    const struct {
+        const char* code;
+        const wchar_t* count;
+        const wchar_t* text;
+    } cases[] = {
+        {"en", L"117278", L"117,278"},
+        {"en", L"-123", L"-123"},
+        {"en", L"1.2K", L"1.2K"},
+        {"es", L"12,628", L"12.628"},
+        {"fr", L"1234567", L"1\u00A0234\u00A0567"},
+    };
+    for (const auto& row : cases) {
+        LoadTexts(row.code);
+        CHECK(GroupDigits(row.count) == row.text);
+    }
+}
+
 TEST_CASE("Days are counted as each language counts them")
 {
     const struct {
@@ -78,8 +104,7 @@ TEST_CASE("Days are counted as each language counts them")
     };
     for (const auto& row : cases) {
         CAPTURE(row.text);
-        const fs::path file = SourceTree() / "resources/lang" / row.code / "gdstrings.ini";
-        REQUIRE(ui::LangStrings::Instance()->LoadFromFile(utility::string::s2ws(file.string())));
+        LoadTexts(row.code);
         const std::wstring forms = ui::LangStrings::Instance()->GetText(L"STRID_DAYS");
         CHECK(utility::string::ws2s(lang::CountText(forms, utility::string::s2ws(row.code), row.days)) == row.text);
     }

@@ -11,6 +11,7 @@
 #include "ZQClient/data/update/UpdateStruct.h"
 #include "ZQClient/frame/notices/UpdateWindow.h"
 #include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "utility/Log.h"
 #include "utility/ServiceConfig.h"
@@ -78,7 +79,8 @@ void CUpdateCheck::OnUpdatePackageRangeError()
 
 void CUpdateCheck::ShowUpateWindow()
 {
-    auto* prompt = new CUpdateWindow(updatePackagePath, {}, updateForced);
+    const std::wstring reason = updateForced ? TextOf(L"STRID_MAINFRAME_FOREUPDATE_TIP") : L"";
+    auto* prompt = new CUpdateWindow(updatePackagePath, reason, updateForced);
     if (!prompt->Open(nullptr, ToWeakCallback([this](int result) { OnPromptEnded(result); }),
                       {.name = L"ZQClientUpdateWindow"}))
         return;

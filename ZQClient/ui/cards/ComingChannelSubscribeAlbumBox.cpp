@@ -1,6 +1,7 @@
 #include "ZQClient/ui/cards/ComingChannelSubscribeAlbumBox.h"
 
 #include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/PreviewOwner.h"
 #include "uikit/core/Window.h"
 #include "uikit/render/Image.h"
@@ -135,8 +136,7 @@ void CComingChannelSubscribeAlbumBox::SetAlbumData(const channel::ComingSoonStru
                   .imageUrl = record.coverHorizontalUrl.empty() ? record.coverVerticalUrl : record.coverHorizontalUrl});
     tag_->SetText(TagLine(record));
     up_time_->SetText(record.onlineTime.empty() ? TextOf(L"STRID_SUBSCRIBE_ONLINE_DATE") : s2ws(record.onlineTime));
-    const bool has_number = record.reserveNum != channel::ComingSoonStruct().reserveNum;
-    sub_count_->SetText(has_number ? s2ws(record.reserveNum) + L" " + TextOf(L"STRID_ALREADY_SUBSCRIBE") : L"");
+    sub_count_->SetText(FormatSubscribers(record.reserveNum));
     buttons_.Show(GetContent(), record.reserved);
     HandlePosterImage();
 }

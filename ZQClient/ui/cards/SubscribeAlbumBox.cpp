@@ -1,5 +1,6 @@
 #include "ZQClient/ui/cards/SubscribeAlbumBox.h"
 
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "utility/String.h"
 
 bool CSubscribeAlbumBox::CustomInit()
@@ -41,9 +42,7 @@ void CSubscribeAlbumBox::SetAlbumData(const channel::AlbumStruct& album)
         return;
     CAlbumBox::SetAlbumData(album);
     buttons_.Show(GetContent(), album.reserved);
-    const bool has_number = album.reserveNum != channel::AlbumStruct().reserveNum;
-    desc_->SetText(has_number ? utility::string::s2ws(album.reserveNum) + L" " + TextOf(L"STRID_ALREADY_SUBSCRIBE")
-                              : L"");
+    desc_->SetText(FormatSubscribers(album.reserveNum));
     up_time_->SetTextId(L"STRID_SUBSCRIBE_ONLINE_DATE");
     up_time_->SetText(utility::string::s2ws(album.onlineTime)); // the id shows while this is empty
 

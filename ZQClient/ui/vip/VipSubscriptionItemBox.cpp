@@ -19,9 +19,10 @@ bool VipSubscriptionItemBox::CustomInit()
                    {{L"name", name}, {L"billing_date", date}, {L"cancel", cancel}}))
         return false;
     name->SetUTF8Text(goods_.goodsName);
-    date->SetUTF8TextId("[STRID_VIP_SUB_DESC_FORE]" +
+    // Without the marks around it the date is turned round in Arabic.
+    date->SetUTF8TextId("[STRID_VIP_SUB_DESC_FORE]\u200E" +
                         utility::time::GetDateStringOfTimestampInS(goods_.expiredTime / 1000) +
-                        "[STRID_VIP_SUB_DESC_BACK]");
+                        "\u200E[STRID_VIP_SUB_DESC_BACK]");
     WhenClicked(*cancel, on_cancel_);
     return true;
 }

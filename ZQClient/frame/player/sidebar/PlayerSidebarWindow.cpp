@@ -5,6 +5,7 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "ZQClient/ui/player/PlayerDescTopBoxes.h"
 #include "ZQClient/ui/windows/SharedControls.h"
@@ -243,7 +244,7 @@ bool CPlayerSidebarWindow::LoadTrailer()
     trailer_tags_->SetText({});
     if (trailer_top_)
         trailer_top_->SetAlbumData(drama_detail_);
-    subscribers_->SetText(utility::string::s2ws(drama_detail_.reserveNum) + L" " + TextOf(L"STRID_ALREADY_SUBSCRIBE"));
+    subscribers_->SetText(FormatSubscribers(drama_detail_.reserveNum));
     subscribe_buttons_.Show({data::WholeNumber(drama_detail_.id), drama_detail_.category, {}}, drama_detail_.reserved);
     if (drama_detail_.episodeVo.empty())
         return false;

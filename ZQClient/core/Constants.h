@@ -18,6 +18,9 @@ inline constexpr std::string_view kJumpVipCharge = "pimpim://jump/inner/vip_char
 inline constexpr std::string_view kJumpComingSoon = "pimpim://jump/inner/coming_soon";
 inline constexpr std::string_view kJumpCategory = "pimpim://jump/inner/category";
 
+// That the player offers, from the fastest.
+inline constexpr std::array kPlaySpeeds{2.0F, 1.5F, 1.25F, 1.0F, 0.75F, 0.5F};
+
 // A price tries them together, from the first, until it fits its box.
 inline constexpr std::array<std::wstring_view, 7> kPriceFontsLarge{
     L"system_bold_24", L"system_bold_23", L"system_bold_22", L"system_bold_21",

@@ -44,6 +44,7 @@ enum EventId : int {
     EVENT_ID_DOWNLOAD_TASK_FINISHED = 25,   // 0
     EVENT_ID_CLIENT_RESTARTING = 26,        // 0
     EVENT_ID_VIEWER_CHANGED = 27,           // ViewerChange; see WhenViewerChanges
+    EVENT_ID_END
 };
 
 // Announces changes to whoever cares, on the thread that announces them.
@@ -79,7 +80,7 @@ private:
         std::vector<std::shared_ptr<Listener>> listeners;
     };
 
-    std::array<Channel, EVENT_ID_VIEWER_CHANGED + 1> channels_;
+    std::array<Channel, EVENT_ID_END> channels_;
 };
 
 // Listens for as long as the owner lives, and lets those after it hear too. The listener takes the value, or nothing.

@@ -33,6 +33,7 @@ enum PersonalModule : int {
     MODULE_REMINDERS = 3,
     MODULE_FAVOURITES = 4,
     MODULE_ACCOUNT = 5,
+    MODULE_COUNT
 };
 
 enum SearchSource { SEARCH_FROM_HISTORY = 0, SEARCH_SUGGESTED = 1, SEARCH_TYPED = 2 };

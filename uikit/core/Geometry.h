@@ -81,6 +81,14 @@ struct UiRect {
         return other.left >= left && other.right <= right && other.top >= top && other.bottom <= bottom;
     }
 
+    // Where something of this size begins that lies in here, and as near to centred on the point as that allows. What
+    // does not fit begins at the left and top.
+    constexpr CPoint PlaceInside(CSize size, CPoint center) const
+    {
+        return {std::max(std::min(center.x - size.cx / 2, right - size.cx), left),
+                std::max(std::min(center.y - size.cy / 2, bottom - size.cy), top)};
+    }
+
     constexpr void Offset(int dx, int dy)
     {
         left += dx;

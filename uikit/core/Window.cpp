@@ -149,14 +149,8 @@ void Window::CenterWindow()
     const UiRect around = owner && !platform::IsIconic(owner) ? UiRect(platform::GetWindowRect(owner)) : bounds;
     const CSize size = UiRect(platform::GetWindowRect(hwnd_)).GetSize();
 
-    // Kept on the monitor; a window that does not fit begins at its left and top.
-    const auto place = [](int center, int length, int low, int high) {
-        return std::max(std::min(center - length / 2, high - length), low);
-    };
-    const CPoint center = around.GetCenter();
-    platform::SetWindowPos(hwnd_, nullptr, place(center.x, size.cx, bounds.left, bounds.right),
-                           place(center.y, size.cy, bounds.top, bounds.bottom), 0, 0,
-                           SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    const CPoint corner = bounds.PlaceInside(size, around.GetCenter());
+    platform::SetWindowPos(hwnd_, nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 LRESULT Window::SendMessage(UINT message, WPARAM wParam, LPARAM lParam)

@@ -39,10 +39,18 @@ public:
 
     std::string GetLanguageCode() const { return language_code; }
 
-    // ---- The settings. To change one: get them, change it, save them all.
+    // ---- The settings
     env::ClientSettings load_settings();
     env::ClientSettings GetSettings() const;
     bool SaveSettings(const env::ClientSettings& settings); // counts for this run even when it can't be written
+    // ChangeSettings([&](auto& settings) { settings.app.auto_run = on; });
+    template <class Change>
+    bool ChangeSettings(Change change)
+    {
+        env::ClientSettings settings = GetSettings();
+        change(settings);
+        return SaveSettings(settings);
+    }
 
     // ---- The news. UI thread.
     env::news::NewsFile load_news();

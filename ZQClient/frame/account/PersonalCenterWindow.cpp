@@ -72,7 +72,7 @@ constexpr ModuleRow kModules[] = {
     {L"collect", New<CCollectModuleWindow>, L"ZQClientFullCollectWindow", "收藏", Tools::EditBar},
     {L"account_mgr", New<CAccountMgrWindow>, L"ZQClientAccountMgrWindow", "账号管理"},
 };
-constexpr int kModuleCount = std::size(kModules);
+static_assert(std::size(kModules) == MODULE_COUNT);
 
 } // namespace
 
@@ -87,7 +87,7 @@ void CPersonalCenterWindow::InitWindow()
 {
     if (!FindControls())
         return;
-    for (int module = 0; module < kModuleCount; ++module)
+    for (int module = 0; module < MODULE_COUNT; ++module)
         When(*modules_[module].tab, ui::EventType::Select, [this, module] { OnTabSelected(module); });
     WhenClicked(*clear_history_, [this] { OnClearHistoryClicked(); });
     WhenClicked(*join_, [this] { OfferWayIn(); });
@@ -112,7 +112,7 @@ bool CPersonalCenterWindow::FindControls()
                                 {L"tab_row", tab_row_},
                                 {L"members_only", members_only_},
                                 {L"join", join_}};
-    for (int module = 0; module < kModuleCount; ++module)
+    for (int module = 0; module < MODULE_COUNT; ++module)
         parts.emplace_back(kModules[module].tab, modules_[module].tab);
     return FindParts(GetRoot(), parts) && edit_bar_.Bind(GetRoot(), favourites) &&
            header_.Bind(GetRoot(), [this](const char* button) { StartPurchase(button); }) &&
@@ -126,7 +126,7 @@ void CPersonalCenterWindow::Listen()
         if (platform::IsWindowVisible(GetHWND()))
             ShowDelSuccessToast();
     });
-    for (int module = 0; module < kModuleCount; ++module)
+    for (int module = 0; module < MODULE_COUNT; ++module)
         if (kModules[module].event)
             WhenAnnounced(*this, kModules[module].event, [this, module] {
                 if (CModuleWindow* window = modules_[module].window)
@@ -181,7 +181,7 @@ CModuleWindow* CPersonalCenterWindow::Attach(int module)
 
 bool CPersonalCenterWindow::ShowModule(int module)
 {
-    if (!client_ || module < 0 || module >= kModuleCount)
+    if (!client_ || module < 0 || module >= MODULE_COUNT)
         return false;
     Choose(module);
     return Attach(module) != nullptr;

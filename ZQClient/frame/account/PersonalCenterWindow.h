@@ -3,6 +3,7 @@
 #include <array>
 #include <string>
 
+#include "ZQClient/core/MainInterface.h"
 #include "ZQClient/frame/account/EditBar.h"
 #include "ZQClient/frame/account/ModuleWindow.h"
 #include "ZQClient/frame/account/PersonalCenterHeader.h"
@@ -70,7 +71,7 @@ private:
     void OnClearHistoryClicked();
     void OnDeleteBtnClicked();
 
-    std::array<Module, 6> modules_; // by PersonalModule
+    std::array<Module, MODULE_COUNT> modules_; // by PersonalModule
     int current_ = 0;
     std::string source_channel_;
     std::string source_page_;

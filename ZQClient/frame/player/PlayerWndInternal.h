@@ -104,9 +104,7 @@ protected:
     template <class Value>
     static void KeepForOtherFilms(Value env::PlayerSettings::*setting, const std::type_identity_t<Value>& value)
     {
-        env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
-        settings.player.*setting = value;
-        CZQClientEnvManager::GetInstance().SaveSettings(settings);
+        CZQClientEnvManager::GetInstance().ChangeSettings([&](auto& settings) { settings.player.*setting = value; });
     }
 
     int preferred_volume_ = 100;

@@ -214,11 +214,11 @@ void CPlayerWndPlayCtrl::SelectSubtitle(const channel::SubTitleStruct& subtitle)
 
 bool CPlayerWndPlayCtrl::SetSubtitleLanguage(const std::string& language, int mode)
 {
-    env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
-    settings.subtitle.mode = mode;
-    if (!language.empty())
-        settings.subtitle.name = language;
-    return CZQClientEnvManager::GetInstance().SaveSettings(settings);
+    return CZQClientEnvManager::GetInstance().ChangeSettings([&](auto& settings) {
+        settings.subtitle.mode = mode;
+        if (!language.empty())
+            settings.subtitle.name = language;
+    });
 }
 
 std::string CPlayerWndPlayCtrl::GetSubtitleLanguage()

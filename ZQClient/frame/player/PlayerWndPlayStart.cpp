@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <glog/logging.h>
 
+#include "ZQClient/core/Constants.h"
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/ViewerVip.h"
@@ -26,8 +27,6 @@ constexpr const char* kLowestDefinition = "QUIBO_LD";
 constexpr int kNearEndMs = 10000; // who stopped there wants to see it from the start
 constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
-constexpr float kLeastSpeed = 0.5f;
-constexpr float kMostSpeed = 2.0f;
 
 Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid, const PlaySourceInfo& source,
               int start_ms, float rate, const std::string& definition)
@@ -149,7 +148,7 @@ void CPlayerWndPlayStart::CompleteWish(Wish& wish, bool is_same_album) const
     const env::PlayerSettings chosen = CZQClientEnvManager::GetInstance().GetSettings().player;
     if (wish.speed <= 0.1f)
         wish.speed = is_same_album ? wish_.speed : static_cast<float>(chosen.play_speed);
-    if (wish.speed < kLeastSpeed || wish.speed > kMostSpeed)
+    if (wish.speed < kPlaySpeeds.back() || wish.speed > kPlaySpeeds.front())
         wish.speed = 1;
     if (wish.definition.empty())
         wish.definition = is_same_album ? wish_.definition : chosen.quality;

@@ -42,13 +42,6 @@ public:
     }
 };
 
-ui::CPoint KeepOnMonitor(ui::UiRect place)
-{
-    const ui::UiRect area = platform::MonitorFromPoint(platform::GetCursorPos()).work_area;
-    return {std::max(std::min(place.left, area.right - place.GetWidth()), area.left),
-            std::max(std::min(place.top, area.bottom - place.GetHeight()), area.top)};
-}
-
 } // namespace
 
 void CHoverPopAlbumWindow::OfferToCards()
@@ -90,7 +83,8 @@ void CHoverPopAlbumWindow::OpenOver(ui::Control& poster, ui::UiRect place)
     poster_ = &poster;
     poster_place_ = GetScreenRect(poster);
     was_on_preview_ = false;
-    const ui::CPoint corner = KeepOnMonitor(place);
+    const ui::UiRect screen = platform::MonitorFromPoint(platform::GetCursorPos()).work_area;
+    const ui::CPoint corner = screen.PlaceInside(place.GetSize(), place.GetCenter());
     platform::SetWindowPos(GetHWND(), nullptr, corner.x, corner.y, place.GetWidth(), place.GetHeight(),
                            SWP_NOZORDER | SWP_NOACTIVATE);
     ShowWindow(true, false);

@@ -115,9 +115,7 @@ bool CPreviewPlayer::IsMuted() const
 
 void CPreviewPlayer::SetMuted(bool muted)
 {
-    env::ClientSettings settings = Environment().GetSettings();
-    settings.app.preview_mute = muted;
-    Environment().SaveSettings(settings);
+    Environment().ChangeSettings([&](auto& settings) { settings.app.preview_mute = muted; });
     Tell(UWM_PREVIEW_MUTE, muted);
 }
 

@@ -59,9 +59,7 @@ bool Switch(bool on)
     else if (!IsOn())
         WriteEntry();
 
-    env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
-    settings.app.auto_run = IsOn();
-    CZQClientEnvManager::GetInstance().SaveSettings(settings);
+    CZQClientEnvManager::GetInstance().ChangeSettings([](auto& settings) { settings.app.auto_run = IsOn(); });
     return IsOn() == on;
 }
 

@@ -48,10 +48,8 @@ void CLanguageTipWindow::OnLanguageItemClicked(const lang::Language& language)
     if (!main || language.code == GetCurrentLanguage().code)
         return;
     Hide();
-    CZQClientEnvManager& environment = CZQClientEnvManager::GetInstance();
-    env::ClientSettings settings = environment.GetSettings();
-    settings.lang.tag = utility::string::ws2s(language.code);
-    if (environment.SaveSettings(settings))
+    const auto choose = [&](auto& settings) { settings.lang.tag = utility::string::ws2s(language.code); };
+    if (CZQClientEnvManager::GetInstance().ChangeSettings(choose))
         main->ReStart();
     else
         CToastWindow::Show(platform::GetOwner(GetHWND()), L"STRID_SETTING_NOT_SAVED");

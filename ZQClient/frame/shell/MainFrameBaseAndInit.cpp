@@ -520,11 +520,11 @@ void CMainFrameBaseAndInit::ShowTrayMenu()
                          ->Create(nullptr, L"ZQClientTrayMenuWindow", kPopupStyle, WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE);
     }
     const POINT mouse = tray_click_ = platform::GetCursorPos();
-    const RECT area = platform::MonitorFromPoint(mouse).work_area;
+    const ui::UiRect screen = platform::MonitorFromPoint(mouse).work_area;
     const ui::CSize menu = ui::UiRect(platform::GetWindowRect(tray_menu_)).GetSize();
-    const int left = std::max(std::min(mouse.x - menu.cx / 2, area.right - menu.cx), area.left);
-    const int top = std::max(std::min(mouse.y - menu.cy - 24, area.bottom - menu.cy), area.top);
-    platform::SetWindowPos(tray_menu_, HWND_TOPMOST, left, top, 0, 0, SWP_NOSIZE | SWP_SHOWWINDOW | SWP_NOACTIVATE);
+    const ui::CPoint corner = screen.PlaceInside(menu, {mouse.x, mouse.y - menu.cy / 2 - 24});
+    platform::SetWindowPos(tray_menu_, HWND_TOPMOST, corner.x, corner.y, 0, 0,
+                           SWP_NOSIZE | SWP_SHOWWINDOW | SWP_NOACTIVATE);
     RunLater(1s, [this] { CheckTrayMenuHover(); });
 }
 

@@ -380,10 +380,8 @@ void CMainFrameLoginAndVip::DoLoginSucceed(bool request_vip)
     CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_SUCCEEDED, 0);
     SaveUserInfo();
 
-    CZQClientEnvManager& environment = CZQClientEnvManager::GetInstance();
-    env::ClientSettings settings = environment.GetSettings();
-    settings.user.vip_last_refresh_time = utility::time::GetTimeStringNow();
-    environment.SaveSettings(settings);
+    CZQClientEnvManager::GetInstance().ChangeSettings(
+        [](auto& settings) { settings.user.vip_last_refresh_time = utility::time::GetTimeStringNow(); });
 
     if (uninstaller_cancel_vip_ && !cancel_vip_pending_)
         RequestUninstallerCancelVip();

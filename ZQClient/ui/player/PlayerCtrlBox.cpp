@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ZQClient/core/Constants.h"
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/core/ViewerVip.h"
@@ -17,7 +18,6 @@
 
 namespace {
 
-constexpr float kSpeeds[] = {2.0F, 1.5F, 1.25F, 1.0F, 0.75F, 0.5F};
 constexpr int kPopupGap = 8;
 constexpr int kRoomForLength = 560; // in a narrower picture the film's length goes
 
@@ -295,10 +295,9 @@ void CPlayerCtrlBox::ToggleFullScreen()
 void CPlayerCtrlBox::StepDanmuSwitch()
 {
     SendBarClick("弹幕");
-    env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
-    settings.danmu.danmu_switch = (GetDanmuSetting() + 1) % (DANMU_OFF + 1);
-    CZQClientEnvManager::GetInstance().SaveSettings(settings);
-    CEventBus::Instance().NotifyNumber(EVENT_ID_DANMU_SWITCH_CHANGED, settings.danmu.danmu_switch);
+    const int next = (GetDanmuSetting() + 1) % (DANMU_OFF + 1);
+    CZQClientEnvManager::GetInstance().ChangeSettings([&](auto& settings) { settings.danmu.danmu_switch = next; });
+    CEventBus::Instance().NotifyNumber(EVENT_ID_DANMU_SWITCH_CHANGED, next);
 }
 
 bool CPlayerCtrlBox::OnSeekBar(bool let_go)
@@ -440,7 +439,7 @@ void CPlayerCtrlBox::FillSpeeds()
     CPlayerInterface* player = GetPlayerInterface();
     if (!player)
         return;
-    for (const float speed : kSpeeds)
+    for (const float speed : kPlaySpeeds)
         AddChoice(*speed_popup_, FormatSpeed(speed), std::abs(player->GetRate() - speed) < 0.01F,
                   [player, speed] { player->SetSpeed(speed, 0); });
 }

@@ -48,12 +48,8 @@ void CDialogWindow::Place(const ui::UiRect& below)
 {
     const ui::UiRect screen = platform::MonitorFromWindow(covered_).work_area;
     const ui::CSize size = ui::UiRect(platform::GetWindowRect(GetHWND())).GetSize();
-    const auto start = [](int middle, int length, int low, int high) {
-        return std::max(std::min(middle - length / 2, high - length), low);
-    };
-    platform::SetWindowPos(GetHWND(), nullptr, start(below.GetCenter().x, size.cx, screen.left, screen.right),
-                           start(below.GetCenter().y, size.cy, screen.top, screen.bottom), 0, 0,
-                           SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    const ui::CPoint corner = screen.PlaceInside(size, below.GetCenter());
+    platform::SetWindowPos(GetHWND(), nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CDialogWindow::End(int result)

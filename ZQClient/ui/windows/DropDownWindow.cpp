@@ -33,10 +33,9 @@ bool CDropDownWindow::ShowUnder(const ui::Control& button)
     button_ = GetScreenRect(button);
     owner_ = platform::GetWindowRect(owner);
     const ui::UiRect shadow = GetShadowCorner();
-    const int width = GetContentRect(GetHWND()).GetWidth();
-    const int last = owner_.right - std::max(shadow.right, kGap) - width;
-    const int first = owner_.left + std::max(shadow.left, kGap);
-    const int left = std::max(std::min(button_.GetCenter().x - width / 2, last), first);
+    ui::UiRect room = owner_;
+    room.Deflate({std::max(shadow.left, kGap), 0, std::max(shadow.right, kGap), 0});
+    const int left = room.PlaceInside(GetContentRect(GetHWND()).GetSize(), button_.GetCenter()).x;
     platform::SetWindowPos(GetHWND(), HWND_TOP, left - shadow.left, button_.bottom + kGap - shadow.top, 0, 0,
                            SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
     button.GetWindow()->SkipTooltip();

@@ -337,6 +337,7 @@ TEST_CASE("Borders size the window, its band moves it, buttons in the band are c
         {101, 101, HTTOPLEFT}, {200, 102, HTTOP},        {299, 101, HTTOPRIGHT},    {101, 200, HTLEFT},
         {299, 200, HTRIGHT},   {101, 299, HTBOTTOMLEFT}, {298, 298, HTBOTTOMRIGHT}, {200, 115, HTCAPTION},
         {280, 115, HTCLIENT},  {200, 150, HTCLIENT},     {103, 110, HTTOPLEFT},     {290, 297, HTBOTTOMRIGHT},
+        {105, 105, HTTOPLEFT}, {295, 105, HTTOPRIGHT},   {107, 115, HTCAPTION},
     };
     for (const auto& [x, y, part] : cases) {
         CAPTURE(x);

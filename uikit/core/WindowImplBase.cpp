@@ -1,6 +1,7 @@
 #include "uikit/core/WindowImplBase.h"
 
 #include <algorithm>
+#include <cmath>
 #include <glog/logging.h>
 
 #include "uikit/controls/Box.h"
@@ -194,24 +195,24 @@ LRESULT WindowImplBase::HitTestBorders(CPoint point, const UiRect& content) cons
         {HTLEFT, HTNOWHERE, HTRIGHT},
         {HTBOTTOMLEFT, HTBOTTOM, HTBOTTOMRIGHT},
     };
+    const auto third = [](int at, int low, int high) { return at < low ? 0 : at > high ? 2 : 1; };
+    const auto border = [&](const UiRect& inside) {
+        return kBorders[third(point.y, inside.top, inside.bottom)][third(point.x, inside.left, inside.right)];
+    };
     UiRect inside = content;
     inside.Deflate(GetSizeBox());
-    const auto third = [](int at, int low, int high) { return at < low ? 0 : at > high ? 2 : 1; };
-    const int row = third(point.y, inside.top, inside.bottom);
-    const int column = third(point.x, inside.left, inside.right);
-    if (row == 1 && column == 1)
-        return HTNOWHERE;
+    UiRect straight = content;
+    const int radius = GetRoundCorner().cx / 2;
+    straight.Deflate(radius, radius);
+    const CPoint nearest(std::clamp(point.x, straight.left, straight.right),
+                         std::clamp(point.y, straight.top, straight.bottom));
+    const bool in_corner = radius > 0 && nearest.x != point.x && nearest.y != point.y;
+    // A round corner's border lies along its arc.
+    const double depth = radius - std::hypot(point.x - nearest.x, point.y - nearest.y);
+    const LRESULT part = !in_corner ? border(inside) : depth < GetSizeBox().left ? border(straight) : HTNOWHERE;
     const bool in_shadow =
         point.x < content.left || point.x > content.right || point.y < content.top || point.y > content.bottom;
-    if (in_shadow)
-        return HTCLIENT;
-    // A round corner leaves little of itself between the borders; all of its arc counts.
-    UiRect straight = content;
-    straight.Deflate(GetRoundCorner().cx / 2, GetRoundCorner().cy / 2);
-    const int round_row = third(point.y, straight.top, straight.bottom);
-    const int round_column = third(point.x, straight.left, straight.right);
-    const bool on_corner = round_row != 1 && round_column != 1;
-    return on_corner ? kBorders[round_row][round_column] : kBorders[row][column];
+    return part != HTNOWHERE && in_shadow ? HTCLIENT : part;
 }
 
 LRESULT WindowImplBase::OnGetMinMaxInfo(UINT, WPARAM, LPARAM lParam, bool& handled)

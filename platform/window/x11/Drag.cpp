@@ -155,8 +155,11 @@ bool ContinueDrag(const XEvent& event, POINT pointer, bool is_held)
     if (!record)
         return false;
     if (drag.handed_over) {
-        // Under Wayland a release comes to us too, when the pointer is back.
-        drag.taken = drag.taken || (event.type == LeaveNotify && event.xcrossing.mode != NotifyUngrab);
+        // Under Wayland a release comes to us too, when the pointer is back. When that has left the window before the
+        // window manager takes it, no other leave comes than that of our own grab's end.
+        const bool has_left = event.type == LeaveNotify &&
+                              (event.xcrossing.mode != NotifyUngrab || !Contains(record->rectangle, pointer));
+        drag.taken = drag.taken || has_left;
         if (event.type == ButtonRelease && !drag.taken) { // the window manager would wait for it for ever
             AskManager(record, CancelDirection);
             Follow(record, pointer);

@@ -72,7 +72,7 @@ public:
     virtual void RefreshCurrentPage() = 0; // as often as is allowed
     virtual void RefreshAllPages(bool show_toast) = 0;
     virtual void DropLastRefreshRecord() = 0;
-    virtual void ShowChannelNetDisconnectWnd() = 0;
+    virtual void ShowChannelNetDisconnectWnd(std::function<void()> try_again) = 0; // until a page has loaded
     virtual void HideChannelNetDisconnectWnd() = 0;
     virtual void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, CCustomBaseBox* row,
                                          std::function<void()> on_close) = 0;

@@ -108,7 +108,11 @@ TEST_CASE("A refusal is a failure, not an empty page")
         page.asked[0](R"({"code": "A0404", "msg": "No such page"})");
         CHECK(page.shown.empty());
         CHECK(page.failures == 1);
-        CHECK(window.tip == L"STRID_NETWORK_FAILED");
+        CHECK(window.tip.empty()); // the page says it
+
+        const auto refuse = [](const CPageLoad::Answer& answer) { answer(R"({"code": "A0404", "msg": "No"})"); };
+        page.load.Start({.ask = refuse, .with_toast = true});
+        CHECK(window.tip == L"STRID_LOGIN_ERROR_STH_FAILED");
     });
 }
 
@@ -152,11 +156,9 @@ TEST_CASE("A load tries again for five seconds, then it has failed")
     }
     Wait(4000);
     ClientThreads::OnUi([&] {
-        MainWindow& window = TheMainWindow();
         CHECK(page->failures == 0);
         page->asked.back()("");
         CHECK(page->failures == 1);
-        CHECK(window.tip == L"STRID_NETWORK_FAILED");
         delete page;
     });
 }

@@ -1,8 +1,10 @@
 #include <doctest/doctest.h>
 
+#include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/ui/cards/BannerAlbumBox.h"
 #include "ZQClient/ui/cards/BannerBox.h"
 #include "ZQClient/ui/cards/BlockAlbumBox.h"
+#include "ZQClient/ui/cards/CardGridBox.h"
 #include "ZQClient/ui/cards/EmptyPageBox.h"
 #include "ZQClient/ui/cards/HBannerAlbumCardBox.h"
 #include "ZQClient/ui/cards/HCacheBlockCardBox.h"
@@ -284,5 +286,33 @@ TEST_CASE("The carousel shows its first banner at once and turns on")
         const ui::UiRect second = banner->FindSubControl<ui::Box>(L"card_container")->GetItemAt(1)->GetPos();
         page.screen.MoveMouse({second.left + 20, second.top + 20});
         CHECK(desktop::WaitUntil([&] { return row->GetCurrent() == 1; }));
+    });
+}
+
+TEST_CASE("A scrolled list shows the same title when its cards get another size")
+{
+    CardPage::Run([](CardPage& page) {
+        auto& list = static_cast<ui::ScrollableBox&>(*page.list);
+        auto* head = new ui::Control;
+        head->SetFixedHeight(100);
+        list.Add(head);
+        CCardGridBox* grid =
+            CCardGridBox::AddTo(list, [](ui::Box& row, std::size_t) { return AddTo<CAlbumBox>(&row); });
+        grid->SetCardCount(100);
+        grid->SetGrid(6, {100, 200});
+        page.Layout();
+        const auto top_of = [&](const ui::Control* control) { return control->GetPos().top - list.GetPos().top; };
+
+        list.SetScrollPosY(top_of(grid->GetItemAt(5)) + 50); // the title with the number 30
+        const CListPlace in_grid(list);
+        grid->SetGrid(8, {100, 300});
+        in_grid.Restore();
+        CHECK(list.GetScrollPos().cy == top_of(grid->GetItemAt(3)) + 72);
+
+        list.SetScrollPosY(50);
+        const CListPlace in_head(list);
+        head->SetFixedHeight(200);
+        in_head.Restore();
+        CHECK(list.GetScrollPos().cy == 100);
     });
 }

@@ -84,6 +84,28 @@ TEST_CASE("A page that cannot be loaded says so, and comes when the service is b
     CHECK(e2e::WaitUntil([&] { return !FirstTitle(viewer).empty() && FirstTitle(viewer) != title; }));
 }
 
+TEST_CASE("Who has opened a page before the channels came stays there, and one page shows at a time")
+{
+    e2e::Viewer viewer;
+    viewer.service.Spoil(R"({"path": "/home/*", "data": []})");
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    REQUIRE(viewer.reader.Find("empty_box_tip"));
+    REQUIRE(viewer.Click("main_history_btn"));
+    REQUIRE(viewer.reader.Find("watch_history"));
+
+    viewer.service.Stop();
+    viewer.service.Start(); // on a good day
+    REQUIRE(viewer.Click("main_refresh_btn"));
+    REQUIRE(viewer.reader.Find("navigator_101"));
+    CHECK(FirstTitle(viewer).empty());
+    CHECK(viewer.reader.Find("watch_history"));
+
+    REQUIRE(ShowChannel(viewer, "101"));
+    CHECK_FALSE(FirstTitle(viewer).empty());
+    CHECK_FALSE(viewer.reader.Find("watch_history", 0));
+}
+
 TEST_CASE("Who was signed in is signed in again after a start, with a new token")
 {
     e2e::Viewer viewer;

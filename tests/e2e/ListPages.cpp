@@ -113,4 +113,5 @@ TEST_CASE("Recommendations for what the viewer follows are asked for again when 
     const POINT page = e2e::MiddleOf(title);
     CHECK(e2e::WaitUntil([&] { return viewer.screen.Wheel(page, -5), Asks(viewer, kRecommendations, "1045"); }, kLong));
     CHECK(e2e::WaitUntil([&] { return title.Parent().Parent().Parent().Parent().Children().size() == 8; }, kLong));
+    CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("label2", 0); }));
 }

@@ -56,12 +56,15 @@ TEST_CASE("A search shows its own answer or that there was none, grows when scro
     REQUIRE(viewer.Click("net_refresh"));
     REQUIRE(viewer.reader.Find("title_txt", kLong));
     const POINT results = e2e::MiddleOf(viewer.reader.Find("title_txt"));
-    CHECK(e2e::WaitUntil(
-        [&] {
-            viewer.screen.Wheel(results, -5);
-            return LastRequest(viewer, kSearch).find(R"("sort":"20")") != std::string::npos;
-        },
-        kLong));
+    const auto scroll_until = [&](const std::function<bool()>& condition) {
+        return e2e::WaitUntil([&] { return viewer.screen.Wheel(results, -5), condition(); }, kLong);
+    };
+    viewer.service.Spoil(R"({"path": "/cms/pc/search/searchWithKeyWord", "code": "A0404"})");
+    CHECK(scroll_until([&] { return static_cast<bool>(viewer.reader.Find("label2", 0)); })); // "Try again"
+    viewer.service.Stop();
+    viewer.service.Start();
+    CHECK(scroll_until([&] { return !viewer.reader.Find("label2", 0); }));
+    CHECK(scroll_until([&] { return LastRequest(viewer, kSearch).find(R"("sort":"20")") != std::string::npos; }));
 
     REQUIRE(viewer.Click("return"));
     CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("return", 0); }, kLong));

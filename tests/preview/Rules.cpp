@@ -3,7 +3,6 @@
 #include <string>
 
 #include "SimplePlayer/preview/PreviewWatch.h"
-#include "ZQClient/frame/browse/ComingSoonPageWindow.h"
 #include "ZQClient/ui/cards/HoverPopAlbumBox.h"
 #include "ZQClient/ui/cards/HoverPopup.h"
 
@@ -37,13 +36,6 @@ TEST_CASE("The pop-up does not stand out of its row")
     CHECK(left_of(1100, row) == 1000);
     CHECK(left_of(100, {}) == 50);
     CHECK(PlaceHoverPopup({600, 500, 800, 829}, row).top == 470);
-}
-
-TEST_CASE("The list of what comes soon shows the same after a change of width")
-{
-    CHECK(CComingSoonPageWindow::KeepScrollPosition(500, 1284, 1000) == 394);
-    CHECK(CComingSoonPageWindow::KeepScrollPosition(375, 1284, 1000) == 294); // between two cards
-    CHECK(CComingSoonPageWindow::KeepScrollPosition(0, 0, 1000) == 0);
 }
 
 TEST_CASE("A preview that stands buffers from the third second and fails at the eleventh")

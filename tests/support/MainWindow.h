@@ -32,7 +32,7 @@ public:
     void RefreshCurrentPage() override {}
     void RefreshAllPages(bool) override {}
     void DropLastRefreshRecord() override {}
-    void ShowChannelNetDisconnectWnd() override {}
+    void ShowChannelNetDisconnectWnd(std::function<void()>) override {}
     void HideChannelNetDisconnectWnd() override {}
     void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct&, CCustomBaseBox*, std::function<void()>) override {}
     void SelectComingSoonChannel() override {}

@@ -41,7 +41,7 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
                  .show = show,
                  .fail = [this] { OnFailed(); },
                  .give_up = [this] { ShowContent(); },
-                 .with_toast = with_loading_toast,
+                 .with_toast = with_loading_toast && !IsEmpty(), // else the page has a ring of its own
                  .announce_newest = with_result_toast});
 }
 

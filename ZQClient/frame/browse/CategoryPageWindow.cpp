@@ -173,7 +173,6 @@ void CCategoryPageWindow::OnScroll()
 
 void CCategoryPageWindow::LoadFirstPage()
 {
-    next_page_.Stop();
     has_more_ = false;
     grid_->SetCardCount(0);
     albums_.clear();
@@ -193,12 +192,9 @@ void CCategoryPageWindow::LoadFirstPage()
 
 void CCategoryPageWindow::LoadNextPage()
 {
-    if (!has_more_ || next_page_.IsRunning() || !IsNearEnd(kAhead))
-        return;
-    next_page_.Start(
-        {.ask = [this](CPageLoad::Answer answer) { RequestFilteredList(std::move(answer)); },
-         .show = [this](const std::string& answer) { return AppendAlbums(ParseFilteredDrama(answer)), true; },
-         .fail = [this] { TellOfFailure(); }});
+    if (has_more_ && IsNearEnd(kAhead))
+        LoadMore([this](CPageLoad::Answer answer) { RequestFilteredList(std::move(answer)); },
+                 [this](const std::string& answer) { AppendAlbums(ParseFilteredDrama(answer)); });
 }
 
 void CCategoryPageWindow::RequestFilteredList(CPageLoad::Answer answer) const

@@ -46,7 +46,6 @@ private:
     CategoryFilterQuery query_; // for the next page
     bool has_more_ = false;
     std::vector<channel::AlbumStruct> albums_;
-    CPageLoad next_page_;
 
     ui::Box* filter_box_ = nullptr; // in one of the two containers
     ui::Box* fixed_container_ = nullptr;

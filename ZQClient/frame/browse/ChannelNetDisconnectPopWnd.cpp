@@ -1,6 +1,6 @@
 #include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
 
-#include "ZQClient/core/MainInterface.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/controls/Button.h"
 
@@ -19,16 +19,11 @@ void CChannelNetDisconnectPopWnd::InitWindow()
     auto* action = GetRoot()->FindSubControl<ui::Label>(L"label2");
     if (!refresh || !reason || !action)
         return;
-    refresh->AttachClick([this](ui::EventArgs*) { return OnRefreshClicked(); });
+    WhenClicked(*refresh, [this] {
+        ShowWindow(false, false);
+        if (try_again)
+            try_again();
+    });
     SetInitSize(FitLabelToText(*reason, kLongestText).cx + FitLabelToText(*action, kLongestText).cx + kAroundTexts,
                 kHeight);
-}
-
-bool CChannelNetDisconnectPopWnd::OnRefreshClicked()
-{
-    if (CMainInterface* main = GetMainInterface()) {
-        main->RefreshCurrentPage();
-        main->HideChannelNetDisconnectWnd();
-    }
-    return true;
 }

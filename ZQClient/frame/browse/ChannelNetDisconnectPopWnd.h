@@ -1,17 +1,18 @@
 #pragma once
 
+#include <functional>
+
 #include "uikit/core/WindowImplBase.h"
 
 // A strip above the lower edge of the main window: the page did not load, try again.
 class CChannelNetDisconnectPopWnd : public ui::WindowImplBase {
 public:
+    std::function<void()> try_again;
+
     std::wstring GetSkinFolder() const override { return L"main"; }
     std::wstring GetSkinFile() const override { return L"ChannelNetDisconnectUI.xml"; }
     std::wstring GetWindowClassName() const override { return L"ChannelNetDisconnectWndClass"; }
 
 protected:
     void InitWindow() override;
-
-private:
-    bool OnRefreshClicked();
 };

@@ -1,5 +1,7 @@
 #include "ZQClient/frame/browse/ComingSoonPageWindow.h"
 
+#include <algorithm>
+
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
@@ -77,25 +79,7 @@ LRESULT CComingSoonPageWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM
 
 void CComingSoonPageWindow::ArrangeCards(int page_width)
 {
-    const int width = page_width - kBesideCards;
-    if (width <= 0 || width == item_width_)
-        return;
-    const int position = KeepScrollPosition(client_->GetScrollPos().cy, std::exchange(item_width_, width), width);
-    if (client_->GetCount() == 0)
-        return;
+    item_width_ = std::max(page_width - kBesideCards, 1);
     for (ui::Control* card : client_->GetItems())
-        card->SetFixedWidth(width);
-    GetRoot()->SetPos(platform::GetClientRect(GetHWND()));
-    client_->SetScrollPosY(position);
-}
-
-int CComingSoonPageWindow::KeepScrollPosition(int position, int old_width, int new_width)
-{
-    if (position == 0)
-        return 0;
-    const int old_height = Card::HeightOf(old_width);
-    const int new_height = Card::HeightOf(new_width);
-    const int above = position / (old_height + kGap) * (new_height + kGap);
-    const int inside = position % (old_height + kGap);
-    return above + (inside < old_height ? new_height * inside / old_height : new_height + inside - old_height);
+        card->SetFixedWidth(item_width_);
 }

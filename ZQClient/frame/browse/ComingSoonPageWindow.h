@@ -11,9 +11,6 @@ class CComingSoonPageWindow : public CListPageWindow, public CPreviewDramaBase {
 public:
     explicit CComingSoonPageWindow(const channel::ChannelNavigatorStruct& item);
 
-    // Where the list must stand to show the same when its cards change their width.
-    static int KeepScrollPosition(int position, int old_width, int new_width);
-
     std::wstring GetWindowClassName() const override { return L"ZQClientMainComingSoonPageWindow"; }
     std::wstring GetSkinFile() const override { return L"ComingSoonPageUI.xml"; }
 

@@ -33,7 +33,6 @@ void CFollowingPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
     if (token_ != GetViewerToken()) { // nobody sees what another has watched
         token_ = GetViewerToken();
-        recommendations_.Stop();
         dramas_.clear();
         client_->RemoveAll();
         ForgetContent();
@@ -50,7 +49,6 @@ void CFollowingPageWindow::Refresh(bool show_toast, bool announce_newest)
 
 void CFollowingPageWindow::FillFollowingPage(std::vector<channel::FollowingDramaStruct> dramas)
 {
-    recommendations_.Stop();
     dramas_.clear();
     client_->RemoveAll();
     client_->SetScrollPosY(0);
@@ -96,7 +94,7 @@ void CFollowingPageWindow::RenewFollowingRow()
 
 void CFollowingPageWindow::RequestLikeList()
 {
-    if (recommendations_.IsRunning() || answered_ >= dramas_.size())
+    if (answered_ >= dramas_.size())
         return;
     const std::size_t end = std::min(answered_ + kAskedAtOnce, dramas_.size());
     std::vector<channel::AlbumStruct> albums;
@@ -110,9 +108,8 @@ void CFollowingPageWindow::RequestLikeList()
         answered_ = end;
         AppendRecommendRows(ParseFollowingRelateListData(answer));
         ReportPageView(page_name_);
-        return true;
     };
-    recommendations_.Start({.ask = ask, .show = show, .fail = [this] { TellOfFailure(); }});
+    LoadMore(ask, show);
 }
 
 void CFollowingPageWindow::AppendRecommendRows(const std::vector<channel::FollowingRelateStruct>& groups)

@@ -33,6 +33,5 @@ private:
     std::string token_; // of the viewer whose titles these are
     std::vector<channel::FollowingDramaStruct> dramas_;
     std::size_t answered_ = 0; // for so many of them the recommendations have come
-    CPageLoad recommendations_;
     int width_ = 0;
 };

@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/channel/NavigatorStruct.h"
+#include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "uikit/controls/ScrollBar.h"
@@ -36,8 +37,11 @@ void CListPageWindow::InitWindow()
 
 LRESULT CListPageWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
-    if (is_complete_)
+    if (is_complete_) {
+        const CListPlace place(*client_);
         ArrangeCards(static_cast<int>(lParam & 0xFFFF) + kFrame);
+        place.Restore();
+    }
     return CPageWindow::OnSize(message, wParam, lParam, handled);
 }
 
@@ -67,17 +71,19 @@ void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, std::func
     const auto fail = [this, give_up] {
         LOG(ERROR) << "CListPageWindow::Load no answer for " << ws2s(GetWindowClassName()) << '.';
         give_up();
-        TellOfFailure();
+        ShowFailureStrip([this] { Reload(true, false); });
     };
     load_.Start({.ask = std::move(ask),
                  .show =
                      [=, this, show = std::move(show)](const std::string& answer) {
+                         HideFailureStrip();
+                         more_.Stop();
                          show(answer);
                          return !announce_newest || has_content_ || load_.IsRunning();
                      },
                  .fail = fail,
                  .give_up = give_up,
-                 .with_toast = show_toast,
+                 .with_toast = show_toast && has_content_, // else the page has a ring of its own
                  .announce_newest = announce_newest});
 }
 
@@ -90,14 +96,36 @@ void CListPageWindow::ShowContent(bool has_content)
 void CListPageWindow::ForgetContent()
 {
     load_.Stop();
+    more_.Stop();
     has_content_ = false;
 }
 
-void CListPageWindow::TellOfFailure()
+void CListPageWindow::LoadMore(std::function<void(CPageLoad::Answer)> ask, std::function<void(const std::string&)> show)
+{
+    if (more_.IsRunning())
+        return;
+    more_.Start({.ask = std::move(ask),
+                 .show =
+                     [this, show = std::move(show)](const std::string& answer) {
+                         HideFailureStrip();
+                         show(answer);
+                         return true;
+                     },
+                 .fail = [this] { ShowFailureStrip([this] { OnScroll(); }); }});
+}
+
+void CListPageWindow::ShowFailureStrip(std::function<void()> try_again)
 {
     CMainInterface* main = GetMainInterface();
     if (main && has_content_ && platform::IsWindowVisible(GetHWND()))
-        main->ShowChannelNetDisconnectWnd();
+        main->ShowChannelNetDisconnectWnd(ToWeakCallback(std::move(try_again)));
+}
+
+void CListPageWindow::HideFailureStrip()
+{
+    CMainInterface* main = GetMainInterface();
+    if (main && platform::IsWindowVisible(GetHWND())) // else it is another page's
+        main->HideChannelNetDisconnectWnd();
 }
 
 bool CListPageWindow::IsNearEnd(int pixels) const

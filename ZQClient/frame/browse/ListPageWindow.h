@@ -14,8 +14,10 @@ class CCustomBaseBox;
 // has nothing, and the way in which it is loaded.
 class CListPageWindow : public CPageWindow {
 public:
+    CListPageWindow() = default; // of no channel
     explicit CListPageWindow(const channel::ChannelNavigatorStruct& item);
 
+    bool HasFailed() const { return views_.GetShown() == CPageViews::Failed; }
     bool IsEmpty() const override { return !has_content_; }
     void Reload(bool show_toast, bool announce_newest) final;
 
@@ -32,14 +34,15 @@ protected:
               bool show_toast = false, bool announce_newest = false);
     void ShowContent(bool has_content); // or the empty view
     void ForgetContent();               // and what was asked for
-    void TellOfFailure();               // when there is something to look at meanwhile
+    // What comes below. When it does not, a strip over the page says so, and asks again by another OnScroll.
+    void LoadMore(std::function<void(CPageLoad::Answer)> ask, std::function<void(const std::string&)> show);
     bool IsNearEnd(int pixels) const;
 
     static void EmboldenWhenSelected(ui::Option& tab);
     void SetChannelOf(CCustomBaseBox& box) const;
     void ReportPageView(const std::string& section) const;
 
-    const int channel_id_;
+    const int channel_id_ = 0;
     const std::string page_name_; // in usage events
     ui::ListBox* client_ = nullptr;
 
@@ -47,9 +50,12 @@ private:
     void InitWindow() final;
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) final;
     LRESULT OnMouseWheel(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) final;
+    void ShowFailureStrip(std::function<void()> try_again); // while there is something else to look at
+    void HideFailureStrip();
 
     bool is_complete_ = false;
     bool has_content_ = false;
     CPageViews views_;
     CPageLoad load_;
+    CPageLoad more_;
 };

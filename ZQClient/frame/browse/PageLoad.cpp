@@ -74,18 +74,20 @@ void CPageLoad::OnAnswer(const std::string& answer)
     const Steps steps = std::exchange(steps_, {});
     const bool has_failed = worth != data::Worth::Good; // it would read as an empty list
     bool is_shown = false;
-    if (has_failed)
-        steps.fail();
-    else
+    if (!has_failed)
         is_shown = steps.show(answer);
+    else if (steps.fail)
+        steps.fail();
 
-    CMainInterface* main = has_toast ? GetMainInterface() : nullptr;
-    if (!main)
-        return;
-    if (has_failed)
+    CMainInterface* main = GetMainInterface();
+    if (main && has_failed && steps.announce_newest)
         main->DropLastRefreshRecord();
-    const wchar_t* tip = L"STRID_NETWORK_FAILED";
-    if (is_shown || (steps.announce_newest && !has_failed)) // a page that is empty now says so itself
-        tip = is_shown && steps.announce_newest ? L"STRID_CUR_IS_NEWEST" : L"";
+    if (!main || !has_toast)
+        return;
+    const wchar_t* tip = L"";
+    if (is_shown && steps.announce_newest)
+        tip = L"STRID_CUR_IS_NEWEST";
+    else if (!is_shown && !steps.fail)
+        tip = answer.empty() ? L"STRID_NETWORK_FAILED" : L"STRID_LOGIN_ERROR_STH_FAILED";
     main->HideLoadingToastAndShowTipToast(tip);
 }

@@ -22,8 +22,9 @@ public:
     struct Steps {
         std::function<void(Answer answer)> ask;              // sends the request
         std::function<bool(const std::string& answer)> show; // false when it held nothing to show
-        std::function<void()> fail;                          // nothing good for five seconds, or a refusal
-        std::function<void()> give_up;                       // may be missing: the viewer closed the loading toast
+        // Nothing good came for five seconds, or a refusal: says so. When it is missing, a tip after the toast does.
+        std::function<void()> fail;
+        std::function<void()> give_up; // may be missing: the viewer closed the loading toast
         bool with_toast = false;
         bool announce_newest = false; // the viewer asked for news: says that there is nothing newer
     };

@@ -5,7 +5,6 @@
 
 #include "ZQClient/ui/windows/Skin.h"
 #include "platform/nbase/WorkerThreads.h"
-#include "uikit/controls/Label.h"
 
 using namespace std::chrono_literals;
 
@@ -36,10 +35,4 @@ void CPageViews::Show(View view)
     if (view == Loading)
         nbase::PostDelayedTaskToThread(uthread::UI, ring_timer_.ToWeakCallback([this] { ring_->SetVisible(true); }),
                                        kBeforeRing);
-}
-
-void CPageViews::SetEmptyText(const std::wstring& text_id)
-{
-    if (auto* text = empty_box_->FindSubControl<ui::Label>(L"empty_text"))
-        text->SetTextId(text_id);
 }

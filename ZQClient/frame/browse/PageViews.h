@@ -16,7 +16,6 @@ public:
     bool Find(ui::Box* skin, const std::function<void()>& try_again);
     void Show(View view);
     View GetShown() const { return view_; }
-    void SetEmptyText(const std::wstring& text_id);
 
 private:
     View view_ = Content;

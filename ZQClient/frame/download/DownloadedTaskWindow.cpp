@@ -87,6 +87,5 @@ void CDownloadedTaskWindow::OpenDownloadWindow(const channel::DownloadedAlbumStr
                             });
                             return true;
                         },
-                    .fail = [] {},
                     .with_toast = true});
 }

@@ -104,9 +104,14 @@ void CHistoryModuleWindow::RequestHistoryData(bool with_loading_toast, bool with
     if (GetLoginInterface()->IsLoggedIn())
         load_.Start({.ask = history::Sync,
                      .show = [this](const std::string&) { return OnHistoryResponse(), true; },
-                     .fail = [this] { OnHistoryResponse(); },
+                     .fail =
+                         [=, this] {
+                             OnHistoryResponse(); // what this machine knows
+                             if (with_loading_toast)
+                                 CToastWindow::Show(GetMainInterface()->GetHWND(), L"STRID_NETWORK_FAILED");
+                         },
                      .give_up = [this] { UpdateView(); },
-                     .with_toast = with_loading_toast,
+                     .with_toast = with_loading_toast && client_->GetCount() > 0, // else the page has a ring
                      .announce_newest = with_result_toast});
 }
 

@@ -290,7 +290,7 @@ bool CSearchBar::IsPageShown() const
 void CSearchBar::RefreshPage(bool announce_newest)
 {
     if (page_)
-        page_->RequestSearchPage(announce_newest);
+        page_->Reload(true, announce_newest);
 }
 
 void CSearchBar::ShowSearchAlbumEpisodesListWnd(const search::SearchResultItem& album, const CCustomBaseBox& card)
@@ -306,8 +306,5 @@ void CSearchBar::ShowSearchAlbumEpisodesListWnd(const search::SearchResultItem& 
                 << "CSearchBar::ShowSearchAlbumEpisodesListWnd album episode list return error.";
             return !episodes.empty() && (new CSearchAlbumEpisodesListWindow(searched, episodes))->Open(nullptr);
         };
-    const auto fail = [] {
-        LOG(ERROR) << "CSearchBar::ShowSearchAlbumEpisodesListWnd album episode list return empty.";
-    };
-    episodes_.Start({.ask = ask, .show = show, .fail = fail, .with_toast = true});
+    episodes_.Start({.ask = ask, .show = show, .with_toast = true});
 }

@@ -1,7 +1,5 @@
 #include "ZQClient/frame/search/SearchPageWindow.h"
 
-#include <glog/logging.h>
-
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
@@ -27,8 +25,8 @@ constexpr int kPageSize = 10;
 constexpr std::size_t kMostResults = 50;
 constexpr int kAhead = 500; // pixels below the view whose results and posters are fetched
 constexpr int kCardGap = 32;
-constexpr int kCompactBelow = 1279;
-constexpr int kRoomForTwoColumns = 904;
+constexpr int kCompactBelow = 1283;
+constexpr int kRoomForTwoColumns = 908;
 constexpr int kRelatedAsked = 6;
 constexpr int kMostRelated = 10;
 
@@ -61,47 +59,41 @@ bool PlayHotSearch(const search::HotSearchItem& item)
 
 } // namespace
 
-void CSearchPageWindow::InitWindow()
+bool CSearchPageWindow::InitPage()
 {
-    is_complete_ = FindParts(GetRoot(), {{L"return", return_},
-                                         {L"client", client_},
-                                         {L"hot_search_box", hot_search_box_},
-                                         {L"relate_search_list_box", related_box_},
-                                         {L"relate_search_items", related_items_},
-                                         {L"hot_search_list_box", hot_box_},
-                                         {L"hot_search_items", hot_items_}}) &&
-                   views_.Find(GetRoot(), [this] { LoadFirstPage(false, false); });
-    if (!is_complete_)
-        return;
-    views_.SetEmptyText(L"STRID_SEARCH_EMPTY");
+    ui::Label* empty_text = nullptr;
+    if (!FindParts(GetRoot(), {{L"return", return_},
+                               {L"empty_text", empty_text},
+                               {L"hot_search_box", hot_search_box_},
+                               {L"relate_search_list_box", related_box_},
+                               {L"relate_search_items", related_items_},
+                               {L"hot_search_list_box", hot_box_},
+                               {L"hot_search_items", hot_items_}}))
+        return false;
+    empty_text->SetTextId(L"STRID_SEARCH_EMPTY");
     WhenClicked(*return_, [] {
         if (CMainInterface* main = GetMainInterface())
             main->ShowCurrentChannel();
     });
-    When(*client_, ui::EventType::ScrollChange, [this] { OnResultListScroll(); });
-
     WhenAnnounced(*this, EVENT_ID_HOT_SEARCH_LOADED, [this] { AddHotSearchItems(); });
     WhenViewerChanges(*this, [this] { UpdateVipMarks(); });
     AddHotSearchItems();
+    return true;
 }
 
-LRESULT CSearchPageWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+void CSearchPageWindow::ArrangeCards(int width)
 {
-    const int width = static_cast<int>(lParam & 0xFFFF);
-    if (is_complete_) {
-        hot_search_box_->SetVisible(width >= kRoomForTwoColumns);
-        is_compact_ = width < kCompactBelow;
-        for (CSearchAlbumBox* card : GetCards())
-            card->SetCompactLayout(is_compact_);
-    }
-    return WindowImplBase::OnSize(message, wParam, lParam, handled);
+    hot_search_box_->SetVisible(width >= kRoomForTwoColumns);
+    is_compact_ = width < kCompactBelow;
+    for (CSearchAlbumBox* card : GetCards())
+        card->SetCompactLayout(is_compact_);
 }
 
 // ---- The keyboard
 
 void CSearchPageWindow::TakeKeyboard()
 {
-    if (!is_complete_)
+    if (!return_)
         return;
     SetFocusControl(return_);
     MoveFocusByTab(true);
@@ -109,7 +101,7 @@ void CSearchPageWindow::TakeKeyboard()
 
 LRESULT CSearchPageWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (message == WM_KEYDOWN && wParam == VK_TAB && is_complete_ && GetFocusControl() == return_ &&
+    if (message == WM_KEYDOWN && wParam == VK_TAB && return_ && GetFocusControl() == return_ &&
         platform::IsKeyDown(VK_SHIFT) && on_keyboard_leaves)
         return on_keyboard_leaves(), 0;
     return WindowImplBase::HandleMessage(message, wParam, lParam);
@@ -122,42 +114,20 @@ void CSearchPageWindow::Search(const std::wstring& keyword, bool from_history, s
     keyword_ = keyword;
     from_history_ = from_history;
     on_answered_ = std::move(on_answered);
-    LoadFirstPage(false, false);
+    ForgetContent();
+    LoadSearchResults({});
+    Reload(false, false);
 }
 
-void CSearchPageWindow::RequestSearchPage(bool announce_newest)
+void CSearchPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
-    LoadFirstPage(true, announce_newest);
-}
-
-void CSearchPageWindow::LoadFirstPage(bool with_toast, bool announce_newest)
-{
-    if (!is_complete_ || keyword_.empty())
-        return;
-    if (!with_toast) {
-        LoadSearchResults({});
-        views_.Show(CPageViews::Loading);
-    }
-    const auto tell = [this] {
+    const auto show = [this](const std::string& answer) {
+        LoadSearchResults(Parse(answer));
+        ShowContent(!results_.empty());
         if (const auto on_answered = std::exchange(on_answered_, nullptr))
             on_answered();
     };
-    const auto show_failure = [this] {
-        if (results_.empty())
-            views_.Show(CPageViews::Failed);
-    };
-    first_page_.Start({.ask = [this](CPageLoad::Answer answer) { Ask({}, std::move(answer)); },
-                       .show =
-                           [=, this](const std::string& answer) {
-                               LoadSearchResults(Parse(answer));
-                               views_.Show(results_.empty() ? CPageViews::Empty : CPageViews::Content);
-                               tell();
-                               return !announce_newest || !results_.empty();
-                           },
-                       .fail = [tell, show_failure] { show_failure(), tell(); },
-                       .give_up = show_failure,
-                       .with_toast = with_toast,
-                       .announce_newest = announce_newest});
+    Load([this](CPageLoad::Answer answer) { Ask({}, std::move(answer)); }, show, show_toast, announce_newest);
 }
 
 void CSearchPageWindow::Ask(const std::string& cursor, CPageLoad::Answer answer) const
@@ -168,7 +138,6 @@ void CSearchPageWindow::Ask(const std::string& cursor, CPageLoad::Answer answer)
 
 void CSearchPageWindow::LoadSearchResults(std::vector<SearchResultItem> results)
 {
-    next_page_.Stop();
     cursor_.clear();
     results_.clear();
     client_->RemoveAll();
@@ -197,20 +166,16 @@ void CSearchPageWindow::AppendSearchResults(std::vector<SearchResultItem> result
     UpdateVipMarks();
 }
 
-void CSearchPageWindow::OnResultListScroll()
+void CSearchPageWindow::OnScroll()
 {
     const int position = client_->GetScrollPos().cy;
     for (CSearchAlbumBox* card : GetCards())
         if (card->GetPos().top - position < client_->GetPos().bottom + kAhead && card->GetPos().bottom > position)
             card->HandlePosterImage();
 
-    const int range = client_->GetScrollRange().cy;
-    if (next_page_.IsRunning() || cursor_.empty() || results_.size() >= kMostResults || range <= 0 ||
-        range - position >= kAhead)
-        return;
-    next_page_.Start({.ask = [this](CPageLoad::Answer answer) { Ask(cursor_, std::move(answer)); },
-                      .show = [this](const std::string& answer) { return AppendSearchResults(Parse(answer)), true; },
-                      .fail = [] { LOG(ERROR) << "CSearchPageWindow::OnResultListScroll no further results came."; }});
+    if (!cursor_.empty() && results_.size() < kMostResults && IsNearEnd(kAhead))
+        LoadMore([this](CPageLoad::Answer answer) { Ask(cursor_, std::move(answer)); },
+                 [this](const std::string& answer) { AppendSearchResults(Parse(answer)); });
 }
 
 void CSearchPageWindow::UpdateVipMarks()

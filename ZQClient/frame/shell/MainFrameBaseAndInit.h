@@ -32,7 +32,6 @@ enum PageId : int {
     SEARCH_PAGE_ID = 100000001,
     PERSONAL_PAGE_ID = 100000002,
     CATEGORY_PAGE_ID = 100000003,
-    LOADING_PAGE_ID = 100000004,
 };
 
 // The main window is one object of several layers, each a class that derives from the one before:

@@ -18,6 +18,7 @@
 #include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
 #include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
 #include "ZQClient/frame/browse/ChannelPageLoadingWindow.h"
+#include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/BannerBox.h"
 #include "ZQClient/ui/cards/EmptyPageBox.h"
@@ -66,8 +67,7 @@ struct PseudoPage {
 };
 constexpr PseudoPage kPseudoPages[] = {{SEARCH_PAGE_ID, "搜索页面", "搜索结果页"},
                                        {PERSONAL_PAGE_ID, "个人主页", "个人主页"},
-                                       {CATEGORY_PAGE_ID, "分类页", kHomePage},
-                                       {LOADING_PAGE_ID, "Loading页面", kHomePage}};
+                                       {CATEGORY_PAGE_ID, "分类页", kHomePage}};
 
 const PseudoPage* FindPseudoPage(int id)
 {
@@ -196,24 +196,13 @@ bool CMainFrameChannel::LoadChannelNavigator()
     empty_box_->SetFadeVisible(items_.empty());
     if (items_.empty())
         return false;
-    if (!platform::IsWindow(loading_page_)) {
-        auto* window = new CChannelPageLoadingWindow;
-        if (CreateWindowLogged(*window, GetHWND(), L"ChannelPageLoadingWindow", kPageWindowStyle,
-                               "CMainFrameChannel::CreateChannelLoadingPage", false))
-            loading_page_ = window->GetHWND();
-    }
-    ShowChannelLoadingPage();
-
     following_option_ = nullptr;
     coming_soon_option_ = nullptr;
     channel_list_box_->RemoveAll();
-    ui::Option* first = nullptr;
     for (const ChannelNavigatorStruct& item : items_) {
         if (item.id <= 0)
             continue;
         ui::Option* option = AddChannelOption(item);
-        if (!first)
-            first = option;
         if (item.redirectContentType == kFollowingContent && !following_option_)
             following_option_ = option;
         else if (item.redirectContentType.find(kComingSoonContent) != std::string::npos && !coming_soon_option_)
@@ -223,11 +212,16 @@ bool CMainFrameChannel::LoadChannelNavigator()
     AskForFollowing();
 
     CreateChannelBoxPages();
-    navigator_built_ = first != nullptr;
-    if (!first)
-        return ShowChannelPage(NO_PAGE);
-    ShowChannelPage(GetItem(first)->id);
-    return true;
+    navigator_built_ = FirstPage() != NO_PAGE;
+    if (current_page_ < kFirstPseudoPage) // who has opened another page meanwhile stays there
+        ShowChannelPage(FirstPage());
+    return navigator_built_;
+}
+
+int CMainFrameChannel::FirstPage() const
+{
+    const ui::Control* first = channel_list_box_->GetItemAt(0);
+    return GetItem(first) ? GetItem(first)->id : NO_PAGE;
 }
 
 ui::Option* CMainFrameChannel::AddChannelOption(const ChannelNavigatorStruct& item)
@@ -319,6 +313,11 @@ ui::ListBox* CMainFrameChannel::CreateChannelList()
     return list;
 }
 
+bool CMainFrameChannel::ShowCurrentChannel()
+{
+    return ShowChannelPage(previous_page_ == NO_PAGE ? FirstPage() : previous_page_);
+}
+
 bool CMainFrameChannel::ShowChannelPage(int page_id)
 {
     HideChannelNetDisconnectWnd();
@@ -326,26 +325,13 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
     if (page_id != current_page_)
         page_load_.Stop(); // the page that it was for is loaded when it shows again
 
-    const auto channel = channels_.find(page_id);
-    const bool is_channel = channel != channels_.end();
-    if (current_page_ != LOADING_PAGE_ID) {
-        other_page_client_->Hide();
-        if (is_channel && HasNothing(*channel->second.list))
-            ShowChannelLoadingPage();
-    }
     SetCurrentPageId(page_id);
     MarkChannelOption(page_id);
     if (page_id != SEARCH_PAGE_ID)
         ClearSearchText();
 
-    channel_page_client_->SetVisible(is_channel);
-    virtual_page_client_parent_->SetVisible(!is_channel);
-    caption_box_placeholder_->SetVisible(!is_channel);
-    if (is_channel) {
-        ShowChannelList(page_id, channel->second);
-        return true;
-    }
-    other_page_client_->Hide();
+    if (ChannelPage* channel = CurrentChannel())
+        return ShowChannel(page_id, *channel), true;
     switch (page_id) {
     case SEARCH_PAGE_ID:
         return ShowSearchPage();
@@ -358,19 +344,21 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
     }
 }
 
-void CMainFrameChannel::ShowChannelList(int page_id, ChannelPage& page)
+void CMainFrameChannel::ShowChannel(int page_id, ChannelPage& page)
 {
-    for (const auto& [id, other] : channels_)
-        other.list->SetVisible(id == page_id);
-    PlaceUnderCaption(*page.list);
     CalculateAlbumItemSize(GetWindowPos().GetWidth(), kPosterRatio);
-    ResizeChannelCardRows();
-    OnChannelScrollChange(nullptr);
+    if (HasNothing(*page.list)) {
+        AttachPage(GetLoadingPage());
+    } else {
+        ResizeChannelCardRows();
+        ShowList(*page.list, page.list->GetScrollPos().cy);
+    }
     if (dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
         platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
-    const CRefreshMark& mark = page.refresh_mark;
-    if (mark.needsRefresh || HasNothing(*page.list))
-        RefreshChannelPage(page_id, {.with_toast = mark.showToastOnRefresh, .keep_scroll_position = true});
+    const bool is_loading = HasNothing(*page.list); // which the page shows itself
+    if (is_loading || page.refresh_mark.needsRefresh)
+        RefreshChannelPage(
+            page_id, {.with_toast = !is_loading && page.refresh_mark.showToastOnRefresh, .keep_scroll_position = true});
 }
 
 bool CMainFrameChannel::ShowSpecChannelWnd(int page_id)
@@ -401,19 +389,38 @@ bool CMainFrameChannel::CreateCategoryPage()
     return ShowSpecChannelWnd(CATEGORY_PAGE_ID);
 }
 
-void CMainFrameChannel::ShowChannelLoadingPage()
+HWND CMainFrameChannel::GetLoadingPage()
 {
-    if (!platform::IsWindow(loading_page_))
-        return;
-    channel_page_client_->SetVisible(false);
-    virtual_page_client_parent_->SetVisible(true);
-    caption_box_placeholder_->SetVisible(true);
-    AttachPage(loading_page_);
-    SetCurrentPageId(LOADING_PAGE_ID);
+    if (!loading_page_) {
+        auto* window = new CChannelPageLoadingWindow;
+        if (CreateWindowLogged(*window, GetHWND(), L"ChannelPageLoadingWindow", kPageWindowStyle,
+                               "CMainFrameChannel::GetLoadingPage", false))
+            loading_page_ = window->GetHWND();
+    }
+    return loading_page_;
+}
+
+void CMainFrameChannel::ShowList(ui::ListBox& list, int scroll_position)
+{
+    HideChannelNetDisconnectWnd();
+    for (ui::Control* other : channel_page_client_->GetItems())
+        other->SetVisible(other == &list);
+    other_page_client_->Hide();
+    virtual_page_client_parent_->SetVisible(false);
+    channel_page_client_->SetVisible(true);
+    PlaceUnderCaption(list);
+    LayoutNow();
+    list.SetScrollPosY(scroll_position);
+    OnChannelScrollChange(nullptr);
 }
 
 void CMainFrameChannel::AttachPage(HWND window)
 {
+    if (window != other_page_client_->GetAttachedWindow())
+        other_page_client_->Hide();
+    channel_page_client_->SetVisible(false);
+    virtual_page_client_parent_->SetVisible(true);
+    caption_box_placeholder_->SetVisible(true);
     LayoutNow(); // the window needs the place that it is about to get
     other_page_client_->AttachWindow(window);
     other_page_client_->Show();
@@ -482,7 +489,7 @@ void CMainFrameChannel::SetCurrentPageId(int page_id)
         view.sourcePage = GetPageName(page_id, 0);
         pingback::SendPage(view);
     }
-    if (previous_page_ != NO_PAGE && previous_page_ != LOADING_PAGE_ID) {
+    if (previous_page_ != NO_PAGE) {
         const PseudoPage* page = FindPseudoPage(previous_page_);
         const bool names_itself = previous_page_ == SEARCH_PAGE_ID || previous_page_ == PERSONAL_PAGE_ID;
         PingbackPageEvent leave(PINGBACK_PAGE_LEAVE);
@@ -519,7 +526,6 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     const bool has_banner = first.homeSectionType == "BANNER" && !first.recommendContentVOList.empty();
     if (has_banner)
         AddBanner(list, *item, first);
-    PlaceUnderCaption(list);
 
     int missing = scroll_position + GetWindowPos().GetHeight();
     for (const channel::HomeSectionStruct& section : page.recommendItems) {
@@ -532,15 +538,9 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
         return LoadChannelPageData(navigation_id, {}, keep_scroll_position);
     AddRowsBelow();
 
-    if (scroll_position > 0)
-        LayoutNow();
-    list.SetScrollPosY(scroll_position);
-    OnChannelScrollChange(nullptr);
-    other_page_client_->Hide();
-    if (!platform::IsWindowVisible(GetHWND())) { // its first pictures are decoded while it is first drawn
-        LayoutNow();
+    ShowList(list, scroll_position);
+    if (!platform::IsWindowVisible(GetHWND())) // its first pictures are decoded while it is first drawn
         list.UpdateImageCacheInView(true);
-    }
     ComeUp();
     return true;
 }
@@ -607,8 +607,7 @@ void CMainFrameChannel::ShowInsteadOfRows(ui::ListBox& list, CEmptyPageBox* box)
     list.RemoveAll();
     box->SetMargin({kRowMargin, 0, 0, 0});
     list.Add(box);
-    PlaceUnderCaption(list);
-    other_page_client_->Hide();
+    ShowList(list, 0);
 }
 
 bool CMainFrameChannel::ShowPageMissing(const std::string& navigation_id)
@@ -676,12 +675,15 @@ LRESULT CMainFrameChannel::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bo
     const int height = static_cast<int>(lParam >> 16 & 0xFFFF);
     const int size_class = SizeClass(width, height);
     const ChannelPage* page = CurrentChannel();
+    const auto place = page && wParam != SIZE_MINIMIZED ? std::optional<CListPlace>(*page->list) : std::nullopt;
     if (std::exchange(size_class_, size_class) != size_class && page)
         for (ui::Control* item : page->list->GetItems())
             if (auto* row = dynamic_cast<CCustomBaseBox*>(item))
                 row->AdjustToScreen(width, height);
     if (wParam != SIZE_MINIMIZED && CalculateAlbumItemSize(width, kPosterRatio))
         ResizeChannelCardRows();
+    if (place)
+        place->Restore();
     return CMainFrameLoginAndVip::OnSize(message, wParam, lParam, handled);
 }
 
@@ -716,7 +718,7 @@ void CMainFrameChannel::OnRefreshBtnClicked()
 {
     if (!navigator_built_)
         AskForNavigator();
-    else if (current_page_ != kFirstPseudoPage && current_page_ < LOADING_PAGE_ID)
+    else if (current_page_ != kFirstPseudoPage && current_page_ <= CATEGORY_PAGE_ID)
         RefreshCurrentPage();
 }
 
@@ -796,7 +798,7 @@ void CMainFrameChannel::AskForFollowing()
 
 // ---- Windows over the pages
 
-void CMainFrameChannel::ShowChannelNetDisconnectWnd()
+void CMainFrameChannel::ShowChannelNetDisconnectWnd(std::function<void()> try_again)
 {
     if (!net_disconnect_window_) {
         auto* window = new CChannelNetDisconnectPopWnd;
@@ -808,6 +810,7 @@ void CMainFrameChannel::ShowChannelNetDisconnectWnd()
             return PositionNetDisconnectWnd(position, offset);
         });
     }
+    net_disconnect_window_->try_again = std::move(try_again);
     PlaceBeforeShowing(net_disconnect_window_->GetHWND());
     LayoutAttachedPopups();
     if (!platform::IsWindowVisible(GetHWND()))

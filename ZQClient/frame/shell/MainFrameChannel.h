@@ -20,11 +20,12 @@ class CEmptyPageBox;
 // The layer of the navigation bar and the pages: which page shows, when it is loaded again, how large its cards are.
 //
 // An ordinary channel is a list in channel_page_client, under the navigation bar and the caption. All other pages, and
-// the one that stands for a page that is being loaded, are windows of their own; other_page_client shows one at a time.
+// the one that stands for a list that is being loaded, are windows of their own, in other_page_client. One page shows
+// at a time: ShowList and AttachPage put theirs in place of whatever stood there.
 class CMainFrameChannel : public CMainFrameLoginAndVip {
 public:
     // ---- CMainInterface
-    bool ShowCurrentChannel() override { return ShowChannelPage(previous_page_); }
+    bool ShowCurrentChannel() override;
     bool ShowChannelPage(int page_id) override;
     int GetCurrentChannelId() override { return current_page_; }
     std::string GetCurrentPageName() override;
@@ -33,7 +34,7 @@ public:
     void RefreshCurrentPage() override;
     void RefreshAllPages(bool show_toast) override;
     void DropLastRefreshRecord() override { refresh_limit_.DropLast(); }
-    void ShowChannelNetDisconnectWnd() override;
+    void ShowChannelNetDisconnectWnd(std::function<void()> try_again) override;
     void HideChannelNetDisconnectWnd() override;
     void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, CCustomBaseBox* row,
                                  std::function<void()> on_close) override;
@@ -56,8 +57,8 @@ protected:
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
 
-    void AttachPage(HWND window); // shows it in other_page_client
-    bool AllowRefresh();          // counts it
+    void AttachPage(HWND window);
+    bool AllowRefresh(); // counts it
 
 private:
     struct ChannelPage { // of an ordinary channel
@@ -82,10 +83,12 @@ private:
     // ---- Pages
     void CreateChannelBoxPages();
     ui::ListBox* CreateChannelList();
-    void ShowChannelList(int page_id, ChannelPage& page);
+    void ShowChannel(int page_id, ChannelPage& page);
+    void ShowList(ui::ListBox& list, int scroll_position);
     bool ShowSpecChannelWnd(int page_id);
     bool CreateCategoryPage();
-    void ShowChannelLoadingPage();
+    HWND GetLoadingPage();
+    int FirstPage() const; // of the navigation bar
     void LayoutNow();
     void SetCurrentPageId(int page_id);
     ChannelPage* CurrentChannel();

@@ -27,6 +27,7 @@ public:
 
     void SetCardCount(std::size_t count); // cards that are there stay: 0 first for other content
     void SetGrid(int columns, ui::CSize card);
+    std::size_t GetColumns() const { return columns_; }
 
     void SetPos(ui::UiRect rect) override;
     void LoadImageCache() override;

@@ -15,6 +15,7 @@ namespace {
 
 constexpr int kWidestNarrowCard = 1150;
 constexpr int kHighestLowCard = 280; // has room for two lines of the introduction
+constexpr double kShape = 0.2849162; // height over width
 constexpr double kPosterShape = 0.5625;
 
 struct Look {
@@ -110,7 +111,7 @@ void CComingChannelSubscribeAlbumBox::SetFixedWidth(int width, bool arrange, boo
     CAlbumBox::SetFixedWidth(width, arrange, need_dpi_scale);
     if (width <= 0)
         return;
-    const int height = HeightOf(width);
+    const int height = static_cast<int>(width * kShape);
     SetFixedHeight(height);
     if (!IsBuilt())
         return;

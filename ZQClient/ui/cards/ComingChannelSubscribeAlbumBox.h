@@ -8,8 +8,6 @@
 // While the mouse rests on its poster its trailer plays there, if its window is a CPreviewOwner.
 class CComingChannelSubscribeAlbumBox : public CAlbumBox {
 public:
-    static int HeightOf(int width) { return static_cast<int>(width * 0.2849162); }
-
     bool CustomInit() override;
     void SetFixedWidth(int width, bool arrange = true, bool need_dpi_scale = true) override; // and all other measures
     void Clear() override;

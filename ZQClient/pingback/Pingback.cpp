@@ -284,6 +284,11 @@ void SendVideoPlay(const channel::DramaDetailStruct& detail, const PlayerPlayInf
     Send(event, WriteVideoPlayFields);
 }
 
+void SendVideoPlayProcess(VideoPlayProcessEvent& event)
+{
+    Send(event, WriteVideoPlayProcessFields);
+}
+
 void SendPlayErrors(int stage, const channel::DramaDetailStruct& detail, const PlayRecord& record,
                     const std::string& errors_type, const std::string& errors)
 {

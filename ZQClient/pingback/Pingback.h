@@ -50,6 +50,7 @@ void SendVideoPlayClick(const std::string& uuid, const std::string& name, const 
 // Total and played time are in the same unit.
 void SendVideoPlay(const channel::DramaDetailStruct& detail, const PlayerPlayInfo& play, int total, int played,
                    float rate);
+void SendVideoPlayProcess(VideoPlayProcessEvent& event); // a step of a play
 void SendPlayErrors(int stage, const channel::DramaDetailStruct& detail, const PlayRecord& record,
                     const std::string& errors_type, const std::string& errors);
 

@@ -16,7 +16,6 @@
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/pingback/Pingback.h"
-#include "ZQClient/pingback/PostLog.h"
 #include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/player/PlayerClick.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -248,10 +247,7 @@ void CPlayerWndBaseAndInit::OnCloseWnd()
     PingbackPageEvent event(PINGBACK_PAGE_LEAVE);
     event.pageName = "详情播放页";
     event.duration = std::to_string(utility::time::GetTickCountInMS() - page_view_start_ms_);
-    pingback::FillCommonFields(event);
-    pingback::FieldMap fields;
-    pingback::WritePageViewFields(fields, event);
-    pingback::post_log(fields);
+    pingback::SendPage(event);
 }
 
 // ---- State

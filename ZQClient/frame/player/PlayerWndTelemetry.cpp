@@ -6,7 +6,6 @@
 #include <cmath>
 
 #include "ZQClient/pingback/Pingback.h"
-#include "ZQClient/pingback/PostLog.h"
 
 namespace {
 
@@ -61,10 +60,7 @@ void CPlayerWndInternal::SendVideoPlayProcess(int stage, int stuck_ms)
     event.definition = DefinitionText();
     event.setNumber = "第" + std::to_string(number) + "集";
     event.stuckTime = stuck_ms;
-    pingback::FillCommonFields(event);
-    pingback::FieldMap fields;
-    pingback::WriteVideoPlayProcessFields(fields, event);
-    pingback::post_log(fields);
+    pingback::SendVideoPlayProcess(event);
 }
 
 void CPlayerWndInternal::SendPlayError(int stage, const std::string& errors, const std::string& code)
@@ -97,10 +93,7 @@ void CPlayerWndInternal::SendPlayError(int stage, const std::string& errors, con
     const std::int64_t first_frame = record.firstFrameTime == 0 ? now : record.firstFrameTime;
     event.cumulativeDuration = std::to_string(now - std::max(first_frame, record.lastErrorReportTime));
     record.lastErrorReportTime = now;
-    pingback::FillCommonFields(event);
-    pingback::FieldMap fields;
-    pingback::WriteErrorFields(fields, event);
-    pingback::post_log(fields);
+    pingback::SendErrors(event);
 }
 
 void CPlayerWndInternal::SendPlayErrors(const std::string& errors_type, const std::string& errors)

@@ -92,6 +92,12 @@ struct DramaDetailStruct {
     std::string reserveNum; // how many viewers wait for it, as display text
 };
 
+// A series that is yet to come: it may have no episode that plays.
+inline bool IsComing(const DramaDetailStruct& detail)
+{
+    return detail.category == 1 && detail.updateInfo.updateStatus == 1;
+}
+
 namespace drama_parser {
 DramaDetailStruct ParseDetail(const std::string& answer);
 }

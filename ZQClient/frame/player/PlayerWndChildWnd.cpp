@@ -263,7 +263,7 @@ void CPlayerWndChildWnd::LoadSidebar(const channel::DramaDetailStruct& detail, c
         cover_->SetNextEnabled(detail.episodeVo.size() > 1 && detail.episodeVo.back().id != episode_id);
     if (sidebar_) {
         sidebar_->SetDramaDetail(detail, episode_id);
-        sidebar_->Refresh();
+        sidebar_->ShowAlbum(IsViewerVip());
         sidebar_->SetDownloadEnabled(true);
     }
 }

@@ -233,22 +233,14 @@ void CPlayerWndPlayStart::RequestDetail()
 void CPlayerWndPlayStart::OnDetail(const std::string& answer)
 {
     channel::DramaDetailStruct detail = channel::drama_parser::ParseDetail(answer);
-    const bool is_coming = detail.category == 1 && detail.updateInfo.updateStatus == 1;
-    if (detail.episodeVo.empty() && !is_coming)
+    if (detail.episodeVo.empty() && !channel::IsComing(detail))
         return OnPlayFault(FAULT_DETAIL, "no details of the album");
     drama_detail_ = std::move(detail);
-    ShowAlbum();
+    SetMediaTitle(utility::string::s2ws(drama_detail_.name));
+    LoadSidebar(drama_detail_, wish_.episode_id);
     if (!drama_detail_.episodeVo.empty())
         return StartEpisode();
     SetPlayState(PLAY_STATE_STOPPED); // nothing to see yet but what the side bar tells
-}
-
-void CPlayerWndPlayStart::ShowAlbum()
-{
-    SetMediaTitle(utility::string::s2ws(drama_detail_.name));
-    LoadSidebar(drama_detail_, wish_.episode_id);
-    if (sidebar_)
-        sidebar_->ShowAlbum(IsViewerVip());
 }
 
 // ---- The episode

@@ -61,7 +61,6 @@ private:
     void StartFile();
     void RequestDetail();
     void OnDetail(const std::string& answer);
-    void ShowAlbum();
     void RequestAddress();
     void OnAddress(const std::string& answer);
     void GiveToEngine();

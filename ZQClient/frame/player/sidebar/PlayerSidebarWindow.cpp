@@ -18,18 +18,6 @@
 #include "utility/String.h"
 #include "utility/System.h"
 
-namespace {
-
-enum UpdateStatus { COMING_SOON = 1 };
-constexpr int kSeriesCategory = 1;
-
-bool IsComing(const channel::DramaDetailStruct& detail)
-{
-    return detail.category == kSeriesCategory && detail.updateInfo.updateStatus == COMING_SOON;
-}
-
-} // namespace
-
 // ---- Beginning
 
 CPlayerSidebarWindow::~CPlayerSidebarWindow()
@@ -146,7 +134,7 @@ void CPlayerSidebarWindow::SetDramaDetail(const channel::DramaDetailStruct& deta
 {
     drama_detail_ = detail;
     playing_episode_id_ = playing_episode_id;
-    if (IsComing(detail))
+    if (channel::IsComing(detail))
         is_selector_mode_ = false;
     else if (!detail.episodeVo.empty())
         is_selector_mode_ = true;
@@ -160,29 +148,12 @@ void CPlayerSidebarWindow::SetDramaDetail(const channel::DramaDetailStruct& deta
         active->SetCollectState(detail.id, detail.category, detail.collect);
 }
 
-void CPlayerSidebarWindow::Refresh()
-{
-    if (!is_complete_)
-        return;
-    const int status = drama_detail_.updateInfo.updateStatus;
-    if (!drama_detail_.episodeVo.empty() && status != 0 && status != COMING_SOON) {
-        is_selector_mode_ = true;
-        LoadSelector();
-    } else if (status == COMING_SOON) {
-        LoadTrailer();
-    }
-    if (active_panel_ == PANEL_SHORT_DESC)
-        LoadShortDesc();
-}
-
 void CPlayerSidebarWindow::ShowAlbum(bool is_vip)
 {
-    if (IsComing(drama_detail_)) {
-        is_selector_mode_ = false;
+    if (channel::IsComing(drama_detail_)) {
         LoadTrailer();
         SetPanel(PANEL_TRAILER);
     } else if (!drama_detail_.episodeVo.empty()) {
-        is_selector_mode_ = true;
         LoadSelector();
         SetPanel(PANEL_SELECTOR);
     }

@@ -34,10 +34,8 @@ public:
     ui::Control* CreateControl(const std::wstring& name) override;
 
     void SetDramaDetail(const channel::DramaDetailStruct& detail, const std::string& playing_episode_id);
-    void Refresh(); // fills the panels with the details
     void Reset();
-    // After new details: the episodes, or the trailer of an album that is yet to come.
-    void ShowAlbum(bool is_vip);
+    void ShowAlbum(bool is_vip); // its episodes, or the trailer of one that is yet to come
     bool SetPanel(int panel);
     void SetPlayingEpisode(const std::string& episode_id);
     const channel::EpisodeStruct* GetPlayingEpisode() const; // none while the episodes are not shown

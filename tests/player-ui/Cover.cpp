@@ -276,6 +276,26 @@ TEST_CASE("Skipping is offered by position, until it is declined")
     });
 }
 
+TEST_CASE("All of the title line moves the window; in full screen it belongs to the picture")
+{
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        for (const int mode : {DISPLAY_MODE_NORMAL, DISPLAY_MODE_NO_SIDEBAR, DISPLAY_MODE_FULL_SCREEN}) {
+            const bool is_full_screen = mode == DISPLAY_MODE_FULL_SCREEN;
+            cover.window->SetWindowMode(mode);
+            cover.window->Paint();
+            for (const int y : {1, 24, 46}) {
+                CAPTURE(mode);
+                CAPTURE(y);
+                const LRESULT hit =
+                    cover.window->SendMessage(WM_NCHITTEST, 0, MAKELPARAM(kPlace.left + 500, kPlace.top + y));
+                CHECK(hit == (is_full_screen ? HTCLIENT : HTCAPTION));
+            }
+            CHECK((cover.window->FindControlAt({500, 4}) == cover.Find(L"picture")) == is_full_screen);
+        }
+    });
+}
+
 TEST_CASE("The small window has few buttons, and ends in one after a trial")
 {
     CardPage::Run([](CardPage& page) {

@@ -6,7 +6,9 @@
 std::vector<SkinPart> CPlayerSimplCvrFullScreenWnd::GetParts()
 {
     std::vector<SkinPart> parts = CPlayerSimplCvrNormalWnd::GetParts();
-    parts.insert(parts.end(), {{L"full_screen_episodes", episodes_}, {L"full_screen_side_bar", sidebar_place_}});
+    parts.insert(parts.end(), {{L"title_line", title_line_},
+                               {L"full_screen_episodes", episodes_},
+                               {L"full_screen_side_bar", sidebar_place_}});
     return parts;
 }
 
@@ -22,7 +24,9 @@ void CPlayerSimplCvrFullScreenWnd::AttachHandlers()
 void CPlayerSimplCvrFullScreenWnd::UpdateMode()
 {
     CPlayerSimplCvrNormalWnd::UpdateMode();
-    episodes_->SetVisible(display_mode_ == DISPLAY_MODE_FULL_SCREEN && is_online_);
+    const bool is_full_screen = display_mode_ == DISPLAY_MODE_FULL_SCREEN;
+    title_line_->SetMouseEnabled(!is_full_screen); // elsewhere it moves the window
+    episodes_->SetVisible(is_full_screen && is_online_);
 }
 
 bool CPlayerSimplCvrFullScreenWnd::MustKeepBars() const

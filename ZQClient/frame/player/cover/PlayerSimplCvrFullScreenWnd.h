@@ -17,6 +17,7 @@ protected:
     bool MustKeepBars() const override;
 
 private:
+    ui::Box* title_line_ = nullptr;
     ui::ButtonBox* episodes_ = nullptr;
     CWindowBox* sidebar_place_ = nullptr;
     bool is_sidebar_shown_ = false;

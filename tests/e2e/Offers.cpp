@@ -77,7 +77,8 @@ TEST_CASE("A membership that has ended is recalled by a pop-up, then by a banner
     Client client;
     REQUIRE(viewer.reader.Find("main_tip", 40000));
     CHECK(!viewer.service.WaitForRequest(news, 3, 6000));
-    REQUIRE(ClickWhenFree(viewer, "open_vip_btn"));
+    for (const char* key : {"Shift+Tab", "Shift+Tab", "Return"}) // the banner is the last that Tab reaches
+        viewer.screen.Key(key);
     CHECK(Says(viewer, "pay_btn_price", "6.99"));
     CHECK(Goes(viewer, "main_tip"));
 }

@@ -620,6 +620,11 @@ bool CMainFrameBaseAndInit::IsPlayerWindowForeground() const
 void CMainFrameBaseAndInit::AttachPopupWindow(HWND window, PlacePopup place)
 {
     attached_popups_.push_back({window, std::move(place)});
+    auto* tab_stops = new CWindowBox; // takes no room; by way of it Tab reaches the window's buttons
+    tab_stops->SetFixedWidth(0);
+    tab_stops->SetFixedHeight(0);
+    caption_box_->GetParent()->Add(tab_stops);
+    tab_stops->AttachWindow(window);
 }
 
 void CMainFrameBaseAndInit::LayoutAttachedPopups(const WINDOWPOS* position)

@@ -73,6 +73,38 @@ TEST_CASE("an album that did not load leaves the next one its tries")
     });
 }
 
+TEST_CASE("the small window stays small when an episode does not load, and is gone with the film")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop& screen, StandIn& service) {
+        const HWND window = player.GetHWND();
+        const auto width = [&] { return ui::UiRect(platform::GetWindowRect(window)).GetWidth(); };
+        ui::Control& enter_small_window = Theatre::Find(window, L"player_small_wnd_btn");
+        const ui::Control& retry = Theatre::Find(window, L"retry");
+        service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "code": "B0001", "times": 4})");
+        player.Play(kSeries, 1, {}, {}, 0);
+        const int whole = width();
+        enter_small_window.Activate();
+        const int small = width();
+        REQUIRE(small < whole);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_STALLED_OUT));
+        CHECK(width() == small);
+        CHECK_FALSE(retry.IsVisible());
+        Theatre::Find(player.GetCoverHWND(), L"exit_small_window").Activate();
+        CHECK(width() == whole);
+        CHECK(retry.IsVisible());
+        screen.Key("Tab"); // reaches the button that tries again first
+        screen.Key("Return");
+        CHECK(Theatre::Plays(player));
+
+        enter_small_window.Activate();
+        CHECK(width() == small);
+        platform::SendMessage(window, WM_SYSCOMMAND, SC_CLOSE, 0);
+        player.Play(kSeries, 1, {}, {}, 0);
+        CHECK(width() == whole);
+        player.ClosePlayer();
+    });
+}
+
 TEST_CASE("a fault of the service is no reason to sell a membership")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -128,18 +128,29 @@ void CPlayerWndChildWnd::StowCover(bool stow)
         return;
     player_client_->AttachCover(stow ? nullptr : cover_->GetHWND());
     player_small_wnd_btn_->SetVisible(!stow); // the small window has its buttons on the cover
-    if (!stow)
+    if (!stow) {
+        if (platform::GetFocus() == GetHWND())
+            FocusPicture();
         return;
+    }
     cover_->TogglePopup(false);
     const RECT player = platform::GetWindowRect(GetHWND());
     platform::SetWindowPos(cover_->GetHWND(), nullptr, player.left, player.top, 1, 1, SWP_NOZORDER | SWP_NOACTIVATE);
+    if (platform::GetFocus() == cover_->GetHWND())
+        platform::SetFocus(GetHWND());
+}
+
+// Whatever lies over the picture gets the keys.
+void CPlayerWndChildWnd::FocusPicture()
+{
+    for (const CWindowTransCoverBox* box : {player_client2_, player_client_})
+        if (platform::IsWindowVisible(box->GetCover()))
+            return void(platform::SetFocus(box->GetCover()));
 }
 
 void CPlayerWndChildWnd::HideAllWindows()
 {
     HideTryWatchEndWindows();
-    if (is_full_screen_)
-        ExitFullScreen();
     platform::ShowWindow(GetSidebarHWND(), SW_HIDE);
     ShowCoverWindow(false);
     platform::ShowWindow(GetAnchorHWND(), SW_HIDE);
@@ -297,6 +308,8 @@ void CPlayerWndChildWnd::SetCoverFlag(int flag)
 
 void CPlayerWndChildWnd::DoClosePlayer(bool by_viewer)
 {
+    ExitFullScreen();
+    LeaveSmallWindow(true); // the next film begins as large as ever
     CPlayerWndInternal::DoClosePlayer(by_viewer);
     HideAllWindows();
 }
@@ -349,7 +362,6 @@ bool CPlayerWndChildWnd::OnButtonClicked(const ui::EventArgs& args)
 
 void CPlayerWndChildWnd::CloseSmallWindow()
 {
-    LeaveSmallWindow(true);
     DoClosePlayer(true);
     if (CMainInterface* main = GetMainInterface())
         main->ShowNormal();
@@ -361,8 +373,8 @@ LRESULT CPlayerWndChildWnd::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
 {
     switch (message) {
     case WM_ACTIVATE:
-        if (LOWORD(wParam) != 0 && platform::IsWindowVisible(GetCoverHWND()))
-            platform::SetFocus(GetCoverHWND());
+        if (LOWORD(wParam) != 0)
+            FocusPicture();
         break;
     case WM_WINDOWPOSCHANGED:
         if (lParam)

@@ -69,15 +69,16 @@ protected:
     void LoadSidebar(const channel::DramaDetailStruct& detail, const std::string& episode_id);
     void ResetSidebar();
     int LeaveSmallWindow(bool closing);
+    // At once, but in the small window when the viewer leaves it: it would grow over whatever else he does.
+    void ShowOutsideSmallWindow(std::function<void()> show);
 
     // ---- The end of a trial. Over the picture, in place of the cover, until the next play.
-    enum TrialEnd { TRIAL_END_NONE = 0, TRIAL_END_VIP = 1, TRIAL_END_LOGIN = 2, TRIAL_END_CLOSE = 3 };
+    enum TrialEnd { TRIAL_END_VIP = 1, TRIAL_END_LOGIN = 2 };
     void ShowTryWatchEndWindow(TrialEnd kind); // once the viewer can see it
     void HideTryWatchEndWindows();
     void RequestPlayEndDiscount();
 
-    void SetPendingTrialEnd(TrialEnd kind); // in the small window it waits until the viewer leaves that
-    bool is_pay_window_open_ = false;       // the film waits for its end
+    bool is_pay_window_open_ = false; // the film waits for its end
 
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
@@ -90,9 +91,11 @@ private:
     void CoverWithTrialEnd(TrialEnd kind);
     void EnableChildWindows(bool enable);
     void OnWindowPosChanged(const WINDOWPOS& position);
+    void FocusPicture();
     bool OnKeyUp(int key);
     void EnterSmallWindowMode();
     void CloseSmallWindow();
+    void ForgetAfterSmallWindow();
     void FollowDesktop();
     void OnPlayEndDiscountResponse(const std::string& answer);
     void OnFavorableVipGoodsResponse(const std::string& answer);
@@ -108,7 +111,7 @@ private:
 
     bool is_full_screen_ = false;
     int mode_before_full_screen_ = DISPLAY_MODE_NORMAL;
-    TrialEnd pending_trial_end_ = TRIAL_END_NONE;
+    std::function<void()> after_small_window_; // what waits until the viewer leaves it
     nbase::WeakCallbackFlag trial_end_waits_;
     bool is_leaving_small_window_ = false;
     int mode_before_small_window_ = DISPLAY_MODE_NORMAL;

@@ -89,17 +89,24 @@ int CPlayerWndChildWnd::LeaveSmallWindow(bool closing)
     if (cover_)
         cover_->SetSidebarShown(!is_sidebar_hidden_);
 
-    const TrialEnd end = closing ? TRIAL_END_NONE : pending_trial_end_;
-    SetPendingTrialEnd(TRIAL_END_NONE);
-    if (end == TRIAL_END_CLOSE)
-        DoClosePlayer(false);
-    else if (end != TRIAL_END_NONE)
-        ShowTryWatchEndWindow(end);
+    const auto show = after_small_window_;
+    ForgetAfterSmallWindow();
+    if (show && !closing)
+        show();
     return 1;
 }
 
-void CPlayerWndChildWnd::SetPendingTrialEnd(TrialEnd kind)
+void CPlayerWndChildWnd::ShowOutsideSmallWindow(std::function<void()> show)
 {
-    if (std::exchange(pending_trial_end_, kind) != kind && cover_)
-        cover_->ShowExitSmallWindow(kind != TRIAL_END_NONE);
+    if (display_mode_ != DISPLAY_MODE_SMALL_WINDOW)
+        return show();
+    after_small_window_ = std::move(show);
+    if (cover_)
+        cover_->ShowExitSmallWindow(true);
+}
+
+void CPlayerWndChildWnd::ForgetAfterSmallWindow()
+{
+    if (std::exchange(after_small_window_, nullptr) && cover_)
+        cover_->ShowExitSmallWindow(false);
 }

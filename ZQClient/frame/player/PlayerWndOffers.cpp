@@ -51,13 +51,14 @@ CZimZimTryWatchEndWindow* CPlayerWndChildWnd::TrialEndWindow(TrialEnd kind)
 void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
 {
     trial_end_waits_.Cancel();
-    ShowOnceSeen(GetHWND(), trial_end_waits_.ToWeakCallback([this, kind] { CoverWithTrialEnd(kind); }));
+    ShowOnceSeen(GetHWND(), trial_end_waits_.ToWeakCallback([this, kind] {
+        ExitFullScreen();
+        ShowOutsideSmallWindow([this, kind] { CoverWithTrialEnd(kind); });
+    }));
 }
 
 void CPlayerWndChildWnd::CoverWithTrialEnd(TrialEnd kind)
 {
-    if (is_full_screen_)
-        ExitFullScreen();
     CZimZimTryWatchEndWindow* window = TrialEndWindow(kind);
     if (!window)
         return;
@@ -80,7 +81,7 @@ void CPlayerWndChildWnd::CoverWithTrialEnd(TrialEnd kind)
 
 void CPlayerWndChildWnd::HideTryWatchEndWindows()
 {
-    SetPendingTrialEnd(TRIAL_END_NONE);
+    ForgetAfterSmallWindow();
     trial_end_waits_.Cancel();
     bool was_shown = false;
     for (const auto& end : trial_ends_) {

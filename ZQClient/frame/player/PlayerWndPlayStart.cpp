@@ -385,20 +385,21 @@ void CPlayerWndPlayStart::ShowInvalidPanel(bool show)
         player_client_->Show(false);
         return StowCover(false);
     }
-    ExitFullScreen();
-    LeaveSmallWindow(false);
     player_client_->Hide(false);
     StowCover(true);
     if (IsSidebarHidden())
         ShowSidebar(true); // the buttons of the window are there
+    if (platform::GetFocus() == GetHWND())
+        GoOnByKey();
 }
 
 void CPlayerWndPlayStart::StopWithNotice(const std::wstring& text_id)
 {
     Stop(0);
-    LeaveSmallWindow(false);
-    if (cover_)
-        cover_->ShowNotice(text_id);
+    ShowOutsideSmallWindow([this, text_id] {
+        if (cover_)
+            cover_->ShowNotice(text_id);
+    });
 }
 
 CPlayerSkipTip::Marks CPlayerWndPlayStart::GetSkipMarks() const

@@ -263,7 +263,8 @@ void CPlayerWndPlaying::GiveUp()
     SaveHistory(false);
     StopEngine();
     SetPlayState(PLAY_STATE_STALLED_OUT);
-    ShowInvalidPanel(true);
+    ExitFullScreen();
+    ShowOutsideSmallWindow([this] { ShowInvalidPanel(true); });
 }
 
 void CPlayerWndPlaying::TryPlayAfterFault(int)
@@ -281,17 +282,13 @@ void CPlayerWndPlaying::EndTrial()
     SetPlayState(wish_.pause);
     FollowWish();
     SaveHistory(true);
-    if (display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
-        SetPendingTrialEnd(end);
-    else
-        ShowTryWatchEndWindow(end);
+    ShowTryWatchEndWindow(end);
 }
 
 void CPlayerWndPlaying::OnKeptBack()
 {
     const bool needs_login = NeedsOnlyLogin();
     SetPlayState(needs_login ? PLAY_STATE_NEXT_NEEDS_LOGIN : PLAY_STATE_NEXT_NEEDS_VIP);
-    LeaveSmallWindow(false);
     ShowTryWatchEndWindow(needs_login ? TRIAL_END_LOGIN : TRIAL_END_VIP);
 }
 

@@ -306,7 +306,8 @@ TEST_CASE("The small window has few buttons, and ends in one after a trial")
         for (const wchar_t* button : {L"small_window_pause", L"small_window_restore", L"small_window_close"})
             CHECK(cover.Click(button) == std::string(button, button + std::wcslen(button)));
         cover.window->ShowExitSmallWindow(true);
-        desktop::RunFor(200);
+        desktop::RunFor(4000); // it does not hide: there is nothing else to see
+        CHECK(cover.Find(L"exit_small_window")->IsVisible());
         CHECK(!cover.Find(L"small_window_pause")->IsVisible());
         CHECK(cover.Click(L"exit_small_window") == "exit_small_window");
     });

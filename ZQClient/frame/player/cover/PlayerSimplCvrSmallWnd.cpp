@@ -32,7 +32,7 @@ void CPlayerSimplCvrSmallWnd::UpdateMode()
 
 void CPlayerSimplCvrSmallWnd::ShowExitSmallWindow(bool show)
 {
-    has_trial_ended_ = show;
+    must_leave_ = show;
     if (!is_complete_)
         return;
     ShowStartOrPause();
@@ -42,7 +42,7 @@ void CPlayerSimplCvrSmallWnd::ShowExitSmallWindow(bool show)
 void CPlayerSimplCvrSmallWnd::ShowStartOrPause()
 {
     const bool can_pause = CPlayerCtrlBox::CanPause();
-    start_->SetVisible(!has_trial_ended_ && !can_pause);
-    pause_->SetVisible(!has_trial_ended_ && can_pause);
-    exit_->SetVisible(has_trial_ended_);
+    start_->SetVisible(!must_leave_ && !can_pause);
+    pause_->SetVisible(!must_leave_ && can_pause);
+    exit_->SetVisible(must_leave_);
 }

@@ -5,13 +5,14 @@
 // In the small window the picture moves the window, and has but a few buttons.
 class CPlayerSimplCvrSmallWnd : public CPlayerSimplCvrFullScreenWnd {
 public:
-    void ShowExitSmallWindow(bool show); // the trial ended in the small window
+    void ShowExitSmallWindow(bool show); // in place of the other buttons: what comes next needs the whole window
 
 protected:
     std::vector<SkinPart> GetParts() override;
     void AttachHandlers() override;
     void UpdateMode() override;
     void OnPlayStateChanged() override { ShowStartOrPause(); }
+    bool MustKeepBars() const override { return must_leave_ || CPlayerSimplCvrFullScreenWnd::MustKeepBars(); }
 
 private:
     void ShowStartOrPause();
@@ -23,5 +24,5 @@ private:
     ui::Button* start_ = nullptr;
     ui::Button* pause_ = nullptr;
     ui::Button* exit_ = nullptr;
-    bool has_trial_ended_ = false;
+    bool must_leave_ = false;
 };

@@ -9,6 +9,19 @@ namespace standin {
 
 namespace json = boost::json;
 
+namespace {
+
+// The one whom a request names.
+json::object& AccountIn(json::object& state, const json::value& body)
+{
+    const std::uint64_t user = accounts::FindByEmail(state, json::value_to<std::string>(body.at("email")));
+    if (!user)
+        throw std::runtime_error("no such account");
+    return accounts::Get(state, user);
+}
+
+} // namespace
+
 Answer Service::Control(const Request& request)
 {
     Answer answer;
@@ -55,16 +68,33 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
     }
     if (what == "sign-in") {
         return store_.Change([&](json::object& state) -> json::value {
-            const std::uint64_t user = accounts::FindByEmail(state, json::value_to<std::string>(body.at("email")));
-            if (!user)
-                throw std::runtime_error("no such account");
+            json::object& user = AccountIn(state, body);
             if (const json::value* days = body.as_object().if_contains("days")) {
                 // 0 ends the membership; so many days before now, when negative.
-                json::object& vip = accounts::Get(state, user).at("vip").as_object();
+                json::object& vip = user.at("vip").as_object();
                 vip["expireTime"] = Now() + days->to_number<std::int64_t>() * 24 * 3600 * 1000;
                 vip["level"] = 1;
             }
-            return {{"userId", user}, {"token", accounts::GiveToken(state, user)}};
+            const std::uint64_t id = user.at("id").to_number<std::uint64_t>();
+            return {{"userId", id}, {"token", accounts::GiveToken(state, id)}};
+        });
+    }
+    if (what == "watch") {
+        const Title* title = catalogue_.Find(body.at("id").to_number<std::int64_t>());
+        const int episode = body.at("episode").to_number<int>();
+        if (!title)
+            throw std::runtime_error("no such title");
+        return store_.Change([&](json::object& state) -> json::value {
+            const std::string id = std::to_string(title->id);
+            return AccountIn(state, body).at("history").as_object()[id] = {
+                       {"contentId", id},
+                       {"definition", "QUIBO_HD"},
+                       {"category", title->Category()},
+                       {"contentEpisodeId", Films::EpisodeId(*title, episode)},
+                       {"episodeNo", episode},
+                       {"progress", body.at("progress")},
+                       {"timestamp", Now()},
+                       {"totalDuration", Films::Seconds(*title, episode)}};
         });
     }
     if (what == "code") {
@@ -74,10 +104,7 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
     }
     if (what == "keep") {
         return store_.Change([&](json::object& state) -> json::value {
-            const std::uint64_t user = accounts::FindByEmail(state, json::value_to<std::string>(body.at("email")));
-            if (!user)
-                throw std::runtime_error("no such account");
-            json::object& list = accounts::Get(state, user).at(body.at("list").as_string()).as_object();
+            json::object& list = AccountIn(state, body).at(body.at("list").as_string()).as_object();
             list.clear();
             std::int64_t wanted[] = {body.at("out").as_int64(), body.at("coming").as_int64()};
             for (const Title& title : catalogue_.Titles()) {

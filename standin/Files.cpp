@@ -132,7 +132,8 @@ Answer Service::AnswerFile(const Request& request)
 Answer Service::AnswerPage(const Request& request)
 {
     if (request.path == "/pc-pay-portlet") {
-        if (!Pay(*this, request.Parameter("orderSn"), request.Parameter("fail").empty()))
+        if (!Pay(*this, request.Parameter("orderSn"), request.Parameter("fail").empty(),
+                 std::atoi(request.Parameter("late").c_str())))
             return Page("Unknown order", "There is no order with this number.");
         return Page("Paid", "Thank you. You can go back to Vemo; this page can be closed.");
     }

@@ -134,8 +134,11 @@ json::value Order(Call& call)
         throw Refusal{"A0440", "The price has changed. Open the shop again."};
     const std::string number = "VO" + std::to_string(Now()) + cipher::ToHex(cipher::RandomBytes(3));
     call.service.GetStore().Change([&](accounts::State& state) {
-        state.at("orders").as_object()[number] = {
-            {"user", call.user}, {"goods", goods.at("id")}, {"channel", call.Text("payMethod")}, {"state", "open"}};
+        state.at("orders").as_object()[number] = {{"user", call.user},
+                                                  {"goods", goods.at("id")},
+                                                  {"channel", call.Text("payMethod")},
+                                                  {"state", "open"},
+                                                  {"made", Now()}};
     });
     return {{"orderSn", number}, {"paymentUrl", call.Address("/pc-pay-portlet?orderSn=" + number)}};
 }
@@ -278,7 +281,7 @@ std::span<const Endpoint> MembershipEndpoints()
     return kEndpoints;
 }
 
-bool Pay(Service& service, const std::string& orderNumber, bool succeeds)
+bool Pay(Service& service, const std::string& orderNumber, bool succeeds, int late)
 {
     return service.GetStore().Change([&](accounts::State& state) {
         json::value* order = state.at("orders").as_object().if_contains(orderNumber);
@@ -287,11 +290,14 @@ bool Pay(Service& service, const std::string& orderNumber, bool succeeds)
         order->at("state") = succeeds ? "paid" : "failed";
         if (!succeeds)
             return true;
+        order->as_object()["paid"] = Now() + late * 1000; // when the profile tells of it
         for (const json::value& goods : service.GetCatalogue().Membership().at("goods").as_array()) {
             if (goods.at("id") != order->at("goods"))
                 continue;
             json::object& user = accounts::Get(state, order->at("user").to_number<std::uint64_t>());
+            const json::value before = user.at("vip").at("expireTime");
             accounts::AddMembership(user, goods.at("days").to_number<int>() + goods.at("gift").to_number<int>());
+            user.at("vip").as_object()["profile"] = {{"expireTime", before}, {"until", Now() + late * 1000}};
             if (goods.at("renews").as_bool())
                 user.at("subscriptions")
                     .as_array()

@@ -143,7 +143,10 @@ json::value QuickLogout(Call& call)
 json::value UserInfo(Call& call)
 {
     return call.Look([&](const json::object& user) {
-        const std::int64_t until = user.at("vip").at("expireTime").to_number<std::int64_t>();
+        const json::object& vip = user.at("vip").as_object();
+        const json::value* late = vip.if_contains("profile"); // a payment of which it does not tell yet
+        const bool isLate = late && late->at("until").to_number<std::int64_t>() > Now();
+        const auto until = (isLate ? late->at("expireTime") : vip.at("expireTime")).to_number<std::int64_t>();
         const int status = until > Now() ? 1 : until > 0 ? 2 : 0;
         return json::object{{"userId", user.at("id")},
                             {"headImgUrl", Face(call, user)},
@@ -152,7 +155,7 @@ json::value UserInfo(Call& call)
                             {"email", user.at("email")},
                             {"nickName", user.at("name")},
                             {"userVipInfo",
-                             {{"vipLevel", user.at("vip").at("level")},
+                             {{"vipLevel", status ? 1 : 0},
                               {"vipName", status ? "VEMO VIP" : ""},
                               {"expireTime", until},
                               {"status", status}}}};

@@ -53,9 +53,10 @@ public:
     e2e::Viewer viewer;
     desktop::OtherProgram desk;
     std::unique_ptr<e2e::Client> client;
-    std::string signed_in;          // as whom the last calm saw them
-    bool may_be_signed_out = false; // since then: the service or they themselves have ended it
-    int memory = 0;                 // of the client in its first calm, in megabytes
+    std::int64_t client_started = 0; // when, in milliseconds
+    std::string signed_in;           // as whom the last calm saw them
+    bool may_be_signed_out = false;  // since then: the service or they themselves have ended it
+    int memory = 0;                  // of the client in its first calm, in megabytes
 
     void Say(const std::string& step); // a line of the file of steps
 

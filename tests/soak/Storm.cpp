@@ -77,8 +77,9 @@ POINT Aim(Run& run, Dice& dice)
     const auto pick = [&](const auto& list) { return list[list.size() * dice.Below(1000) / 1000]; };
     const auto controls = windows.empty() ? windows : pick(windows).FindShowing();
     const desktop::Element control = controls.empty() ? desktop::Element() : pick(controls);
-    run.Say("aim at " + (control ? control.Id() + " " + control.Name() : "the screen"));
-    return control ? e2e::MiddleOf(control) : anywhere;
+    const POINT place = control ? e2e::MiddleOf(control) : anywhere;
+    run.Say("aim at " + control.Id() + " " + std::to_string(place.x) + ", " + std::to_string(place.y));
+    return place;
 }
 
 void UseHands(Run& run, Dice& dice)
@@ -137,7 +138,7 @@ void UseDesktop(Run& run, Dice& dice)
 // Late, when the code has gone from the screen meanwhile.
 void UsePhone(Run& run, Dice& dice)
 {
-    const char* const outcome = dice.Pick({"", "", "", "&fail=1"});
+    const char* const outcome = dice.Pick({"", "", "&late=10", "&late=30", "&fail=1"});
     const boost::json::object known = run.Known();
     for (const auto& [number, order] : known.at("orders").as_object()) {
         if (order.at("state") != "open")
@@ -170,6 +171,16 @@ void ChangeMembership(Run& run, Dice& dice)
     run.viewer.service.Control("sign-in", change);
 }
 
+void WatchElsewhere(Run& run, Dice& dice)
+{
+    const std::string place = R"({"email": "mira@example.org", "id": )" +
+                              std::to_string(dice.Pick({1001, 1003, 1004, 1005, 1007})) + R"(, "episode": )" +
+                              std::to_string(1 + dice.Below(3)) + R"(, "progress": )" +
+                              std::to_string(20 + dice.Below(150)) + "}";
+    run.Say("watch elsewhere " + place);
+    run.viewer.service.Control("watch", place);
+}
+
 void DisturbProcesses(Run& run, Dice& dice)
 {
     const int pause = dice.Pick({1000, 4000});
@@ -196,8 +207,8 @@ struct Step {
     void (*take)(Run& run, Dice& dice);
 };
 constexpr Step kSteps[] = {
-    {40, MakeJourney},   {25, UseHands},        {15, UseDesktop},      {8, UsePhone},
-    {12, ChangeWeather}, {3, ChangeMembership}, {3, DisturbProcesses},
+    {40, MakeJourney},   {25, UseHands},        {15, UseDesktop},    {8, UsePhone},
+    {12, ChangeWeather}, {3, ChangeMembership}, {4, WatchElsewhere}, {3, DisturbProcesses},
 };
 
 } // namespace

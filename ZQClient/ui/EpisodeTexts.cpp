@@ -77,7 +77,7 @@ std::wstring GroupDigits(std::wstring number)
 
 std::wstring FormatSubscribers(const std::string& count)
 {
-    if (count == channel::AlbumStruct().reserveNum)
+    if (count.empty() || count == channel::AlbumStruct().reserveNum)
         return {};
     return GroupDigits(utility::string::s2ws(count)) + L" " + TextOf(L"STRID_ALREADY_SUBSCRIBE");
 }

@@ -140,7 +140,14 @@ TEST_CASE("Subscribing needs a signed-in viewer and shows what the service has t
         Click(*card, L"subscribe"); // the answer comes when the card has another title
         ++album.id;
         card->SetAlbumData(album);
-        desktop::RunFor(500);
+        CHECK(desktop::WaitUntil([&] { return is_subscribed_elsewhere->IsOwnVisible(); }));
         CHECK(subscribe->IsOwnVisible());
+
+        --album.id;
+        card->SetAlbumData(album);
+        Click(*card, L"subscribe"); // and when the card is gone
+        page.list->Remove(card);
+        elsewhere->SetAlbumData(album);
+        CHECK(desktop::WaitUntil([&] { return is_subscribed_elsewhere->IsOwnVisible(); }));
     });
 }

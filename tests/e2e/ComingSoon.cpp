@@ -26,6 +26,12 @@ POINT MiddleOf(const desktop::Element& card, const char* control)
     return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
 }
 
+int CountIn(std::string text)
+{
+    std::erase(text, ',');
+    return std::stoi(text);
+}
+
 } // namespace
 
 TEST_CASE("A title that comes soon takes a reminder, and shows its trailer after a failure too")
@@ -37,10 +43,12 @@ TEST_CASE("A title that comes soon takes a reminder, and shows its trailer after
     desktop::Element card = OpenPage(viewer);
     REQUIRE(card);
     CHECK(card.FindAll("up_time").front().Text().starts_with("20"));
-    CHECK(card.FindAll("sub_count").front().Text().ends_with(" subscribed"));
+    const std::string waiting = card.FindAll("sub_count").front().Text();
+    CHECK(waiting.ends_with(" subscribed"));
 
     viewer.screen.Click(MiddleOf(card, "subscribe"));
     CHECK(Shows(card, "un_subscribe"));
+    CHECK(CountIn(card.FindAll("sub_count").front().Text()) == CountIn(waiting) + 1);
     const std::string asked =
         boost::json::serialize(e2e::Ask(viewer, "requests?path=/user/behavior/pc/reserve*").as_array().back());
     const std::size_t id = asked.find_first_of("0123456789", asked.find("contentId"));

@@ -94,6 +94,16 @@ void CAlbumBox::ClearAlbum()
 
 // ---- Sizes
 
+ui::CSize CAlbumBox::FitPoster(ui::CSize card)
+{
+    const auto height = static_cast<float>(card.cy);
+    const int room = static_cast<int>(height - 12.0F * height / 303.0F) - 24;
+    const int full_height = static_cast<int>(static_cast<float>(card.cx) * kPosterProportion);
+    if (full_height <= room)
+        return {card.cx, full_height};
+    return {static_cast<int>(static_cast<float>(room) / kPosterProportion), room};
+}
+
 void CAlbumBox::SetItemSize(ui::CSize size)
 {
     if (!IsBuilt())
@@ -103,15 +113,12 @@ void CAlbumBox::SetItemSize(ui::CSize size)
 
     const int height = size.cy - (rank_box_->IsOwnVisible() ? kRankBoxHeight : 0);
     const float gap = 12.0F * static_cast<float>(height) / 303.0F;
-    int rest = static_cast<int>(static_cast<float>(height) - gap);
+    const int rest = static_cast<int>(static_cast<float>(height) - gap);
     poster_gap_->SetFixedHeight(static_cast<int>(gap));
     title_->SetFixedHeight(static_cast<int>(24.0F * static_cast<float>(rest) / 303.0F));
-    rest -= 24;
-
-    const int full_height = static_cast<int>(static_cast<float>(size.cx) * kPosterProportion);
-    const bool fits = full_height <= rest;
-    poster_->SetFixedWidth(fits ? ui::kStretch : static_cast<int>(static_cast<float>(rest) / kPosterProportion));
-    poster_->SetFixedHeight(fits ? full_height : rest);
+    const ui::CSize poster = FitPoster({size.cx, height});
+    poster_->SetFixedWidth(poster.cx == size.cx ? ui::kStretch : poster.cx);
+    poster_->SetFixedHeight(poster.cy);
     if (rank_box_->IsOwnVisible())
         rank_.FitText(std::max(size.cx, kRankMinLimit));
 }

@@ -38,7 +38,8 @@ public:
     void SetPos(ui::UiRect rect) override;
     void Clear() override;
     void SetItemSize(ui::CSize size) override;
-    void ShowRankInfo(bool show) override; // after SetAlbumData
+    static ui::CSize FitPoster(ui::CSize card); // what a card of that size has room for, over its title
+    void ShowRankInfo(bool show) override;      // after SetAlbumData
     bool HasRankInfo() const override { return album_.hasRankInfo; }
 
     virtual void SetAlbumData(const channel::AlbumStruct& album);

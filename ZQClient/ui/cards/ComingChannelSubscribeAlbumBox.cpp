@@ -102,6 +102,7 @@ bool CComingChannelSubscribeAlbumBox::CustomInit()
     BindPlayClick();
     When(*poster_, ui::EventType::MouseHover, [this] { OnPosterMouseHover(); });
     When(*poster_, ui::EventType::MouseLeave, [this] { OnPosterMouseLeave(); });
+    buttons_.show_count = [this](const std::wstring& text) { sub_count_->SetText(text); };
     buttons_.Attach(subscribe, un_subscribe, [this] { ReportContentClick(*this, GetContent()); });
     return true;
 }
@@ -137,8 +138,7 @@ void CComingChannelSubscribeAlbumBox::SetAlbumData(const channel::ComingSoonStru
                   .imageUrl = record.coverHorizontalUrl.empty() ? record.coverVerticalUrl : record.coverHorizontalUrl});
     tag_->SetText(TagLine(record));
     up_time_->SetText(record.onlineTime.empty() ? TextOf(L"STRID_SUBSCRIBE_ONLINE_DATE") : s2ws(record.onlineTime));
-    sub_count_->SetText(FormatSubscribers(record.reserveNum));
-    buttons_.Show(GetContent(), record.reserved);
+    buttons_.Show(GetContent(), record.reserved, record.reserveNum);
     HandlePosterImage();
 }
 
@@ -149,7 +149,7 @@ void CComingChannelSubscribeAlbumBox::Clear()
     if (!IsBuilt())
         return;
     album_bk_->ShowPicture({});
-    for (ui::Label* label : {tag_, up_time_, sub_count_})
+    for (ui::Label* label : {tag_, up_time_})
         label->SetText({});
     buttons_.Show({}, false);
 }

@@ -19,6 +19,10 @@ void CHCacheSubscribeCardBox::LayoutCards(ui::CSize item_size, int /*columns*/)
 {
     const int height = static_cast<int>(item_size.cx * 1.833);
     CHCacheCardBox::LayoutCards({item_size.cx, height}, 0); // no column: these cards have no rank strip
+    // Their posters are as wide as those of the other rows.
+    const int beside = item_size.cx - CAlbumBox::FitPoster(item_size).cx;
+    for (ui::Control* card : strip_->GetItems())
+        static_cast<CAlbumBox*>(card)->GetLayout()->SetPadding({0, 0, beside, 0});
 }
 
 CAlbumBox* CHCacheSubscribeCardBox::MakeCard() const

@@ -16,6 +16,7 @@ bool CSubscribeAlbumBox::CustomInit()
         return false;
     BindPlayClick();
     BindHoverPopup();
+    buttons_.show_count = [this](const std::wstring& text) { desc_->SetText(text); };
     buttons_.Attach(subscribe_, un_subscribe_, [this] { ReportContentClick(*this, GetContent()); });
     SetFixedWidth(191);
     SetFixedHeight(350);
@@ -41,8 +42,7 @@ void CSubscribeAlbumBox::SetAlbumData(const channel::AlbumStruct& album)
     if (!IsBuilt())
         return;
     CAlbumBox::SetAlbumData(album);
-    buttons_.Show(GetContent(), album.reserved);
-    desc_->SetText(FormatSubscribers(album.reserveNum));
+    buttons_.Show(GetContent(), album.reserved, album.reserveNum);
     up_time_->SetTextId(L"STRID_SUBSCRIBE_ONLINE_DATE");
     up_time_->SetText(utility::string::s2ws(album.onlineTime)); // the id shows while this is empty
 

@@ -1,12 +1,17 @@
 #include "ZQClient/ui/cards/SubscribeButtons.h"
 
+#include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
+#include "ZQClient/data/json/Digits.h"
+#include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "uikit/core/Ref.h"
 #include "uikit/core/Window.h"
 
 namespace {
@@ -14,6 +19,31 @@ namespace {
 // A title may stand on several pages. All of them show what one has changed.
 using Listener = std::function<void(std::uint64_t content_id, bool is_subscribed)>;
 std::vector<Listener> listeners;
+
+// One more or less does not change a count like "1.2K".
+std::string Add(int viewers, const std::string& count)
+{
+    std::string digits = count;
+    std::erase(digits, ',');
+    if (digits.empty() || digits.find_first_not_of("0123456789") != std::string::npos)
+        return count;
+    return std::to_string(std::max<std::int64_t>(data::LeadingNumber<std::int64_t>(digits) + viewers, 0));
+}
+
+// The card may be gone by now, or have got another title.
+void OnAnswer(const std::string& answer, std::uint64_t content_id, bool subscribe, ui::Window* window)
+{
+    static const data::AnswerRules rules{.parser = "CSubscribeButtons::OnAnswer", .not_json = "subsribe drama failed."};
+    if (!data::Judge(rules, answer).good) {
+        if (window)
+            CToastWindow::Show(window->GetHWND(), L"STRID_LOGIN_ERROR_STH_FAILED");
+        return;
+    }
+    for (const Listener& listener : listeners)
+        listener(content_id, subscribe);
+    if (window)
+        window->PostMessage(UWM_SIDEBAR_SUBSCRIBE_TOAST, subscribe ? 1 : 2);
+}
 
 } // namespace
 
@@ -25,19 +55,19 @@ void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, 
     subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(true); }));
     un_subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(false); }));
     std::erase_if(listeners, [](const Listener& listener) { return nbase::IsExpired(listener); });
-    listeners.push_back(ToWeakCallback([this](std::uint64_t content_id, bool is_subscribed) {
-        if (content_id == content_.id)
-            ShowState(is_subscribed);
-    }));
+    listeners.push_back(
+        ToWeakCallback([this](std::uint64_t content_id, bool is_subscribed) { OnChanged(content_id, is_subscribed); }));
 }
 
-void CSubscribeButtons::Show(const CardContent& content, bool is_subscribed)
+void CSubscribeButtons::Show(const CardContent& content, bool is_subscribed, const std::string& count)
 {
     content_ = content;
+    is_subscribed_ = is_subscribed;
+    count_ = count;
     if (!subscribe_)
         return;
     EnableButtons(true);
-    ShowState(is_subscribed);
+    ShowState();
 }
 
 bool CSubscribeButtons::OnClick(bool subscribe)
@@ -52,30 +82,28 @@ bool CSubscribeButtons::OnClick(bool subscribe)
         }
         token = login->GetToken();
     }
+    const std::function<void()> enable = ToWeakCallback([this, id = content_.id] {
+        if (id == content_.id)
+            EnableButtons(true);
+    });
     CDataCenter::GetInstance().RequestReserveOperation(
         token, std::to_string(content_.id), content_.category, subscribe,
-        ToWeakCallback(
-            [this, id = content_.id, subscribe](const std::string& answer) { OnAnswer(answer, id, subscribe); }));
+        [enable, id = content_.id, subscribe, window = ui::Ref(subscribe_->GetWindow())](const std::string& answer) {
+            enable();
+            OnAnswer(answer, id, subscribe, window);
+        });
     EnableButtons(false); // the click was taken
     if (on_asked_)
         on_asked_();
     return true;
 }
 
-void CSubscribeButtons::OnAnswer(const std::string& answer, std::uint64_t content_id, bool subscribe)
+void CSubscribeButtons::OnChanged(std::uint64_t content_id, bool is_subscribed)
 {
-    static const data::AnswerRules rules{.parser = "CSubscribeButtons::OnAnswer", .not_json = "subsribe drama failed."};
-    if (content_id == content_.id) // the card may have got another title meanwhile
-        EnableButtons(true);
-    if (!data::Judge(rules, answer).good) {
-        if (ui::Window* window = subscribe_->GetWindow())
-            CToastWindow::Show(window->GetHWND(), L"STRID_LOGIN_ERROR_STH_FAILED");
+    if (content_id != content_.id || std::exchange(is_subscribed_, is_subscribed) == is_subscribed)
         return;
-    }
-    for (const Listener& listener : listeners)
-        listener(content_id, subscribe);
-    if (ui::Window* window = subscribe_->GetWindow())
-        window->PostMessage(UWM_SIDEBAR_SUBSCRIBE_TOAST, subscribe ? 1 : 2);
+    count_ = Add(is_subscribed ? 1 : -1, count_);
+    ShowState();
 }
 
 void CSubscribeButtons::EnableButtons(bool enabled)
@@ -84,8 +112,10 @@ void CSubscribeButtons::EnableButtons(bool enabled)
         button->SetEnabled(enabled);
 }
 
-void CSubscribeButtons::ShowState(bool is_subscribed)
+void CSubscribeButtons::ShowState()
 {
-    subscribe_->SetFadeVisible(!is_subscribed);
-    un_subscribe_->SetFadeVisible(is_subscribed);
+    subscribe_->SetFadeVisible(!is_subscribed_);
+    un_subscribe_->SetFadeVisible(is_subscribed_);
+    if (show_count)
+        show_count(FormatSubscribers(count_));
 }

@@ -116,6 +116,7 @@ void CPlayerSidebarWindow::AttachHandlers()
     WhenClicked(*selector_albums_.show_all_relation, [this] { ShowMoreSeries(); });
     WhenClicked(*trailer_albums_.show_all_relation, [this] { ShowMoreSeries(); });
     WhenClicked(*more_series_close_, [this] { TurnTo(active_panel_); });
+    subscribe_buttons_.show_count = [this](const std::wstring& text) { subscribers_->SetText(text); };
     subscribe_buttons_.Attach(subscribe_, unsubscribe_);
     if (ui::ScrollBar* bar = episode_list_->GetVerticalScrollBar())
         bar->SetMouseEnabled(false);
@@ -215,8 +216,8 @@ bool CPlayerSidebarWindow::LoadTrailer()
     trailer_tags_->SetText({});
     if (trailer_top_)
         trailer_top_->SetAlbumData(drama_detail_);
-    subscribers_->SetText(FormatSubscribers(drama_detail_.reserveNum));
-    subscribe_buttons_.Show({data::WholeNumber(drama_detail_.id), drama_detail_.category, {}}, drama_detail_.reserved);
+    subscribe_buttons_.Show({data::WholeNumber(drama_detail_.id), drama_detail_.category, {}}, drama_detail_.reserved,
+                            drama_detail_.reserveNum);
     if (drama_detail_.episodeVo.empty())
         return false;
     LoadRelations(trailer_albums_, 169, 217);

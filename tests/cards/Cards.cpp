@@ -304,15 +304,21 @@ TEST_CASE("A scrolled list shows the same title when its cards get another size"
         const auto top_of = [&](const ui::Control* control) { return control->GetPos().top - list.GetPos().top; };
 
         list.SetScrollPosY(top_of(grid->GetItemAt(5)) + 50); // the title with the number 30
-        const CListPlace in_grid(list);
+        CListPlace place;
+        place.Remember(list);
         grid->SetGrid(8, {100, 300});
-        in_grid.Restore();
+        place.Restore(list);
         CHECK(list.GetScrollPos().cy == top_of(grid->GetItemAt(3)) + 72);
 
+        place.Remember(list); // the row begins with another title now
+        grid->SetGrid(6, {100, 200});
+        place.Restore(list);
+        CHECK(list.GetScrollPos().cy == top_of(grid->GetItemAt(5)) + 50);
+
         list.SetScrollPosY(50);
-        const CListPlace in_head(list);
+        place.Remember(list);
         head->SetFixedHeight(200);
-        in_head.Restore();
+        place.Restore(list);
         CHECK(list.GetScrollPos().cy == 100);
     });
 }

@@ -4,7 +4,6 @@
 
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/channel/NavigatorStruct.h"
-#include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "uikit/controls/ScrollBar.h"
@@ -38,9 +37,9 @@ void CListPageWindow::InitWindow()
 LRESULT CListPageWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
     if (is_complete_) {
-        const CListPlace place(*client_);
+        place_.Remember(*client_);
         ArrangeCards(static_cast<int>(lParam & 0xFFFF) + kFrame);
-        place.Restore();
+        place_.Restore(*client_);
     }
     return CPageWindow::OnSize(message, wParam, lParam, handled);
 }

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "ZQClient/frame/browse/CardGrid.h"
+#include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/frame/browse/PageLoad.h"
 #include "ZQClient/frame/browse/PageViews.h"
 #include "ZQClient/frame/browse/PageWindow.h"
@@ -56,6 +57,7 @@ private:
     bool is_complete_ = false;
     bool has_content_ = false;
     CPageViews views_;
+    CListPlace place_;
     CPageLoad load_;
     CPageLoad more_;
 };

@@ -1,6 +1,7 @@
 #include "ZQClient/frame/browse/ListPlace.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "ZQClient/ui/cards/CardGridBox.h"
 #include "platform/window/Window.h"
@@ -19,12 +20,14 @@ std::size_t FindAt(const ui::Box& box, int line)
 
 } // namespace
 
-CListPlace::CListPlace(ui::ScrollableBox& list) : list_(list)
+void CListPlace::Remember(const ui::ScrollableBox& list, int covered)
 {
-    const int line = list.GetPos().top + list.GetScrollPos().cy;
+    if (std::exchange(position_, list.GetScrollPos().cy) == list.GetScrollPos().cy || position_ == 0)
+        return;
+    covered_ = covered;
+    const int line = list.GetPos().top + covered + position_;
     item_ = FindAt(list, line);
-    is_scrolled_ = list.GetScrollPos().cy > 0 && item_ < list.GetItems().size();
-    if (!is_scrolled_)
+    if (item_ == list.GetItems().size())
         return;
     const ui::Control* top = list.GetItemAt(item_);
     if (const auto* grid = dynamic_cast<const CCardGridBox*>(top)) {
@@ -35,15 +38,19 @@ CListPlace::CListPlace(ui::ScrollableBox& list) : list_(list)
     above_ = static_cast<double>(line - top->GetPos().top) / top->GetPos().GetHeight();
 }
 
-void CListPlace::Restore() const
+void CListPlace::Restore(ui::ScrollableBox& list)
 {
-    if (!is_scrolled_ || item_ >= list_.GetItems().size())
+    if (position_ == 0 || item_ >= list.GetItems().size())
         return;
-    ui::Window& window = *list_.GetWindow();
-    window.GetRoot()->SetPos(platform::GetClientRect(window.GetHWND()));
-    const ui::Control* top = list_.GetItemAt(item_);
+    ui::Window& window = *list.GetWindow();
+    for (int pass = 0; pass < 2; ++pass) // a banner's width tells its height
+        window.GetRoot()->SetPos(platform::GetClientRect(window.GetHWND()));
+    const ui::Control* top = list.GetItemAt(item_);
     if (const auto* grid = dynamic_cast<const CCardGridBox*>(top))
         top = grid->GetItemAt(card_ / grid->GetColumns());
+    if (!top)
+        return;
     const ui::UiRect place = top->GetPos();
-    list_.SetScrollPosY(place.top + static_cast<int>(above_ * place.GetHeight()) - list_.GetPos().top);
+    list.SetScrollPosY(place.top + static_cast<int>(above_ * place.GetHeight()) - covered_ - list.GetPos().top);
+    position_ = list.GetScrollPos().cy;
 }

@@ -9,17 +9,19 @@ class ScrollableBox;
 // What stands at the top of a scrolled list: a title, not a pixel. It is there again after the cards have got another
 // size.
 //
-//     const CListPlace place(list);
+//     place.Remember(list);
 //     ... // other columns, other heights
-//     place.Restore();
+//     place.Restore(list);
 class CListPlace {
 public:
-    explicit CListPlace(ui::ScrollableBox& list);
-    void Restore() const; // lays the window out first
+    // So many pixels of the list's view lie under something else. What was restored last counts until the viewer
+    // scrolls.
+    void Remember(const ui::ScrollableBox& list, int covered = 0);
+    void Restore(ui::ScrollableBox& list); // lays the window out first
 
 private:
-    ui::ScrollableBox& list_;
-    bool is_scrolled_ = false;
+    int covered_ = 0;
+    int position_ = 0; // of the list; the others say what that shows
     std::size_t item_ = 0;
     std::size_t card_ = 0; // the first of the row, when the item is a grid
     double above_ = 0;     // how much of the item or row lies above the view

@@ -165,6 +165,7 @@ bool CMainFrameChannel::InitControls()
     AttachNetGate(all_category_opt_, ui::EventType::Select);
     all_category_opt_->AttachEvent(ui::EventType::Select,
                                    [this](ui::EventArgs* event) { return OnChannelOptionSelected(event->sender); });
+    channel_list_box_->GetVerticalScrollBar()->SetAutoHideScroll(false);
     AttachNetGate(main_refresh_btn_, ui::EventType::Click);
     WhenClicked(*main_refresh_btn_, [this] { OnRefreshBtnClicked(); });
     return true;
@@ -675,15 +676,18 @@ LRESULT CMainFrameChannel::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bo
     const int height = static_cast<int>(lParam >> 16 & 0xFFFF);
     const int size_class = SizeClass(width, height);
     const ChannelPage* page = CurrentChannel();
-    const auto place = page && wParam != SIZE_MINIMIZED ? std::optional<CListPlace>(*page->list) : std::nullopt;
+    const bool is_seen = page && wParam != SIZE_MINIMIZED;
+    CListPlace place;
+    if (is_seen)
+        place.Remember(*page->list, kCaptionHeight - page->list->GetPos().top);
     if (std::exchange(size_class_, size_class) != size_class && page)
         for (ui::Control* item : page->list->GetItems())
             if (auto* row = dynamic_cast<CCustomBaseBox*>(item))
                 row->AdjustToScreen(width, height);
     if (wParam != SIZE_MINIMIZED && CalculateAlbumItemSize(width, kPosterRatio))
         ResizeChannelCardRows();
-    if (place)
-        place->Restore();
+    if (is_seen)
+        place.Restore(*page->list);
     return CMainFrameLoginAndVip::OnSize(message, wParam, lParam, handled);
 }
 

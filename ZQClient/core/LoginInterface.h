@@ -23,7 +23,9 @@ public:
     virtual login::UserInfo GetUserInfo() = 0;
     virtual login::SavedUserInfo GetSavedUserInfo() = 0;
 
+    // Asks the service, and again for so long while nothing good comes. When not forced, once in ten seconds.
     virtual void RefreshUserInfo(bool force, int retry_window_ms) = 0;
+    virtual void OnRefused() = 0; // see TellOfRefusal
     // Signed in: shows the personal page. Otherwise shows the login window over the parent and returns at once.
     virtual bool Login(HWND parent, CModalParentWindow* owner) = 0;
     virtual void Logout(bool skip_token_save, bool reopen_login) = 0;
@@ -52,4 +54,20 @@ inline bool IsViewerSignedIn()
 {
     CLoginInterface* login = GetLoginInterface();
     return login && login->IsLoggedIn();
+}
+
+// After whatever may have changed who the viewer is or what they have: asks the service. WhenViewerChanges tells.
+inline void RefreshViewer(bool force = true)
+{
+    constexpr int patience = 10'000; // milliseconds
+    if (CLoginInterface* login = GetLoginInterface())
+        login->RefreshUserInfo(force, patience);
+}
+
+// The service refuses the viewer what they should have: their sign-in or membership may have ended. Asks who they are
+// now; one question serves all refusals of the next ten seconds. Where a token is refused, the data centre does it.
+inline void TellOfRefusal()
+{
+    if (CLoginInterface* login = GetLoginInterface())
+        login->OnRefused();
 }

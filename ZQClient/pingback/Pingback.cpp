@@ -204,6 +204,14 @@ void SendAppHotStart()
     SendAppStart("热启动");
 }
 
+void SendLoginSucceeded()
+{
+    const std::string& type = CZQClientEnvManager::GetInstance().login_type;
+    const char* way = type == "email" ? "邮箱登录" : type == "mobile" ? "手机号登录" : "扫码登录";
+    PingbackEvent event("UM_Event_LoginSuc");
+    SendWith(event, {{"UM_Key_LoginType", way}});
+}
+
 void SendPage(PingbackPageEvent& event)
 {
     Send(event, WritePageViewFields);

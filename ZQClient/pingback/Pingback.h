@@ -31,6 +31,7 @@ const char* CategoryName(int category);
 // ---- Sending. The common fields of the events are filled in here.
 void SendAppColdStart();
 void SendAppHotStart(); // shown again, from the tray or by a second start
+void SendLoginSucceeded();
 
 void SendPage(PingbackPageEvent& event); // a page was seen, or left
 void SendContentExposure(PingbackContentExposureEvent& event);

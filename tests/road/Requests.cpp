@@ -11,6 +11,7 @@
 #include "ZQClient/installer/CancelVip.h"
 #include "ZQClient/main/StartUp.h"
 #include "tests/road/Road.h"
+#include "tests/support/FakeViewer.h"
 #include "tests/support/MainWindow.h"
 
 namespace json = boost::json;
@@ -254,6 +255,32 @@ TEST_CASE("codes for the whole client go to the main window")
         CHECK(Road::CodeOf(Road::Answer(one.ask)) == one.answer);
         CHECK(Window().codes == one.told);
     }
+    road.ClearWeather();
+}
+
+TEST_CASE("a token that is refused makes the client ask who the viewer is, unless it is another's")
+{
+    const Road& road = Road::Get();
+    FakeViewer viewer;
+    viewer.token = "spent";
+    CInterfaceComponent::GetInstance().Register("login", &viewer);
+    const std::function<void(Center&, const std::string& token)> questions[] = {
+        [](Center& ask, const std::string& token) { ask.RequestVipPrePay(token, {}, nullptr); },
+        [](Center& ask, const std::string& token) { ask.RequestPlayInfo(token, 1, "1001", "100101", "", nullptr); },
+        [](Center& ask, const std::string& token) { ask.RequestDramaDownload(token, {}, nullptr); },
+        [](Center& ask, const std::string& token) { ask.UploadPlayHistoryBatch(token, {{}}, nullptr); },
+    };
+    road.Weather(R"({"path":"*","code":"A0230"})");
+    int refusals = 0;
+    for (const auto& question : questions) {
+        Road::OnUi([&] {
+            question(Center::GetInstance(), "spent");
+            question(Center::GetInstance(), "of the viewer before");
+        });
+        Road::Settle();
+        CHECK(viewer.refusals == ++refusals);
+    }
+    CInterfaceComponent::GetInstance().Unregister("login");
     road.ClearWeather();
 }
 

@@ -14,6 +14,7 @@ public:
     std::uint64_t id = 7;
     bool is_vip = false;
     std::function<void()> on_login; // the login window was asked for
+    int refusals = 0;               // that it was told of
 
     // At the service too, so that it takes changes.
     void SignIn(const StandIn& service)
@@ -31,6 +32,7 @@ private:
     login::UserInfo GetUserInfo() override { return {.userId = id}; }
     login::SavedUserInfo GetSavedUserInfo() override { return {}; }
     void RefreshUserInfo(bool, int) override {}
+    void OnRefused() override { ++refusals; }
     bool Login(HWND, CModalParentWindow*) override
     {
         if (on_login)

@@ -292,6 +292,7 @@ void CDataCenter::UploadPlayHistoryBatch(Text token, const channel::HistoryUploa
             const channel::HistoryUploadList part(records.begin() + done, records.begin() + end);
             const Request request = Build(kHistoryAddBatchLog, token, {}, channel::BuildHistoryUploadBody(part));
             answer = CNetManager::GetInstance().Post(request.url, request.headers.fields, request.body);
+            CheckResponseCode(answer, token);
             done = end;
         } while (done < records.size() && history::IsAccepted(answer));
 

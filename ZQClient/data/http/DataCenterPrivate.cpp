@@ -7,9 +7,11 @@
 #include <glog/logging.h>
 
 #include "ZQClient/core/AppGlobalState.h"
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/ServerConfig.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/net/NetManager.h"
 #include "utility/Client.h"
 #include "utility/Encrypt.h"
@@ -86,10 +88,17 @@ const json::string* CodeOf(const json::value& answer)
     return code ? code->if_string() : nullptr;
 }
 
-// Codes that no caller handles: a new version is needed, or the service refuses this client.
-bool TellMainWindow(const json::value& answer)
+// Codes that no caller handles: a new version is needed, or the service refuses this client. True when there is nothing
+// for the caller in the answer.
+bool TellMainWindow(const json::value& answer, const std::string& token)
 {
     const json::string* code = CodeOf(answer);
+    if (code && *code == data::kSignInAgain && !token.empty()) {
+        nbase::PostTaskToThread(uthread::UI, [token] {
+            if (token == GetViewerToken())
+                TellOfRefusal();
+        });
+    }
     if (!code || (*code != "A0802" && *code != "A2000"))
         return false;
     if (CMainInterface* main = GetMainInterface())
@@ -98,21 +107,22 @@ bool TellMainWindow(const json::value& answer)
 }
 
 // With its data in the clear; whatever can't be decrypted stays as the service sent it.
-std::string Decrypted(const std::string& answer, const CDataCenterPrivate::Headers& headers, const std::string& key)
+std::string Decrypted(const std::string& answer, const CDataCenterPrivate::Headers& headers,
+                      const CDataCenterPrivate::SignedHeaders& asked)
 {
     json::error_code error;
     json::value parsed = json::parse(answer, error);
-    if (error || TellMainWindow(parsed) || !CodeOf(parsed))
+    if (error || TellMainWindow(parsed, asked.GetToken()) || !CodeOf(parsed))
         return answer;
     const auto encrypted = headers.find("ecy");
-    if (encrypted == headers.end() || encrypted->second != "1" || key.empty())
+    if (encrypted == headers.end() || encrypted->second != "1" || asked.key.empty())
         return answer;
     json::value* data = parsed.get_object().if_contains("data");
     if (!data || !data->is_string())
         return answer;
 
     const std::string cipher = base64::Base64Decode(std::string(data->get_string()));
-    json::value plain = json::parse(aes::PKCS5Decode(cipher, key, kNoVector), error);
+    json::value plain = json::parse(aes::PKCS5Decode(cipher, asked.key, kNoVector), error);
     if (!error)
         *data = std::move(plain);
     return json::serialize(parsed);
@@ -220,11 +230,17 @@ std::string CDataCenterPrivate::SignQueryParams(const std::string& key, const Pa
     return Sign(key, text, time);
 }
 
-bool CDataCenterPrivate::CheckResponseCode(const std::string& answer)
+std::string CDataCenterPrivate::SignedHeaders::GetToken() const
+{
+    const auto token = fields.find("token");
+    return token == fields.end() ? std::string() : token->second;
+}
+
+bool CDataCenterPrivate::CheckResponseCode(const std::string& answer, const std::string& token)
 {
     json::error_code error;
     const json::value parsed = json::parse(answer, error);
-    return error || !TellMainWindow(parsed);
+    return error || !TellMainWindow(parsed, token);
 }
 
 // Ids come from links and answers: what would end a value is escaped. The signature covers the plain value.
@@ -301,13 +317,13 @@ std::string CDataCenterPrivate::Run(const Request& request, Headers& answer_head
             encrypted ? "RequestBodyWithAesOnNet" : "RequestBodyAndHeadersOnNetNoReturnCheck", request.url, [&] {
                 return CNetManager::GetInstance().GetWithHeaders(request.url, request.headers.fields, answer_headers);
             });
-        return encrypted ? Decrypted(answer, answer_headers, request.headers.key) : answer;
+        return encrypted ? Decrypted(answer, answer_headers, request.headers) : answer;
     }
 
     const std::string answer = request.endpoint.method == Method::Get
                                    ? GetBodyAndLogTime(request.url, request.headers.fields)
                                    : PostAndLogTime(request.url, request.headers.fields, request.body);
-    if (!CheckResponseCode(answer))
+    if (!CheckResponseCode(answer, request.headers.GetToken()))
         return "invalidate";
     return treatment == Treatment::DomainList ? DomainList(answer) : answer;
 }

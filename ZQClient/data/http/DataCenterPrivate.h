@@ -24,13 +24,16 @@ public:
     struct SignedHeaders {
         Headers fields;
         std::string key;
+
+        std::string GetToken() const;
     };
     static SignedHeaders BuildHeaders(const std::string& token, const std::string& body, const Params& params);
     static std::string SignJsonBody(const std::string& key, const std::string& body, std::int64_t time);
     static std::string SignQueryParams(const std::string& key, const Params& params, std::int64_t time);
 
-    // False for the codes that concern the whole client; the main window is told.
-    static bool CheckResponseCode(const std::string& answer);
+    // False for the codes that concern the whole client; the main window is told. A refusal of the viewer's token makes
+    // it ask who the viewer is, and is handed back.
+    static bool CheckResponseCode(const std::string& answer, const std::string& token);
 
 protected:
     struct Request {

@@ -43,6 +43,8 @@ Judgement Judge(const AnswerRules& rules, const std::string& answer, const ReadJ
 enum class Worth { Good, Refused, Missing };
 Worth WorthOf(const std::string& answer, const char* success = "00000");
 
+inline constexpr char kSignInAgain[] = "A0230"; // the code for a token that is not, or no longer, good
+
 // One line in the log: the parser's name, the text, and the answer with its secrets masked.
 void LogAnswer(const AnswerRules& rules, const char* text, const std::string& answer);
 

@@ -197,7 +197,7 @@ AccountInfo account_info::ParseAccountInfo(const std::string& answer)
 bool check_token::IsTokenInvalid(const std::string& answer)
 {
     const AnswerRules rules{.parser = "login::check_token::IsTokenInvalid",
-                            .success = "A0230",
+                            .success = kSignInAgain,
                             .wrong_code = nullptr,
                             .needs_message = false,
                             .needs_object = false};

@@ -33,7 +33,6 @@ void CSearchVIPActivityWindow::OnOpened()
 void CSearchVIPActivityWindow::OnOkClick()
 {
     // Forced when there is something new: the sign-in that came just before has asked too early for it.
-    if (CLoginInterface* login = GetLoginInterface())
-        login->RefreshUserInfo(status_ == Status::Success, 10000);
+    RefreshViewer(status_ == Status::Success);
     End(Accepted);
 }

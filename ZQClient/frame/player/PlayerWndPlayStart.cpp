@@ -359,8 +359,7 @@ void CPlayerWndPlayStart::GiveToEngine()
         {.url = front_.record.url, .start_ms = wish_.position_ms, .rate = wish_.speed, .volume = preferred_volume_});
     SetPlayState(PLAY_STATE_STARTING);
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAY_STARTED, 0);
-    if (CLoginInterface* login = GetLoginInterface())
-        login->RefreshUserInfo(false, 10000);
+    RefreshViewer(false);
 }
 
 void CPlayerWndPlayStart::PlayAgain(int state)

@@ -17,7 +17,6 @@ namespace {
 
 constexpr int kBetweenChecks = 50; // milliseconds
 constexpr int kMostRetries = 2;
-constexpr int kUserRetries = 10'000;
 constexpr int kVolumeForSilence = 50; // who switches the sound on wants to hear something
 
 CPreviewDramaBase* playing_owner = nullptr;
@@ -74,8 +73,7 @@ void CPreviewDramaBase::PreviewDrama(ui::Control* source, const PreviewRequest& 
     StartPlaying();
     if (cover_)
         cover_->ShowWindow(true, false);
-    if (CLoginInterface* login = GetLoginInterface())
-        login->RefreshUserInfo(false, kUserRetries);
+    RefreshViewer(false);
 }
 
 bool CPreviewDramaBase::CreateCover()

@@ -54,7 +54,6 @@ constexpr int kCaptionHeight = 64;
 
 constexpr auto kBetweenRows = 30ms; // time to draw what is seen
 
-constexpr int kUserRetries = 10'000;
 constexpr auto kCoverStays = 200ms; // after the window over it
 
 constexpr char kComingSoonContent[] = "MOVIE_RESERVE";
@@ -744,7 +743,7 @@ void CMainFrameChannel::RefreshCurrentPage()
     } else if (!RefreshCurrentTopBarPage()) {
         return;
     }
-    RefreshUserInfo(true, kUserRetries);
+    RefreshViewer();
 }
 
 void CMainFrameChannel::RefreshAllPages(bool show_toast)
@@ -758,7 +757,7 @@ void CMainFrameChannel::RefreshAllPages(bool show_toast)
     if (CPageWindow* window = CurrentPageWindow())
         window->Reload(show_toast, false);
     RefreshAllTopBarPages(show_toast);
-    RefreshUserInfo(true, kUserRetries);
+    RefreshViewer();
 }
 
 // ---- Another viewer sees other pages

@@ -9,7 +9,6 @@
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/account/LoginTipWindow.h"
@@ -18,14 +17,11 @@
 #include "ZQClient/frame/notices/MessageButton.h"
 #include "ZQClient/frame/vip/Membership.h"
 #include "ZQClient/installer/CancelVip.h"
-#include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
-#include "ZQClient/pingback/PostLog.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
-#include "utility/FileSystem.h"
 #include "utility/String.h"
 #include "utility/Time.h"
 
@@ -43,20 +39,7 @@ constexpr auto kLongestSignOut = 3s;
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
 constexpr auto kBeforeNextTry = 200ms;
 constexpr auto kBeforeLaterTry = 11s; // when the viewer of the last run is still unknown
-constexpr int kPatience = 10'000;
-constexpr int kLoginPatience = 9000; // less than the login window has
-constexpr int kHeadSize = 200;
-
-void SendLoginSucceeded()
-{
-    const std::string& type = CZQClientEnvManager::GetInstance().login_type;
-    const char* way = type == "email" ? "邮箱登录" : type == "mobile" ? "手机号登录" : "扫码登录";
-    PingbackEvent event("UM_Event_LoginSuc");
-    pingback::FillCommonFields(event);
-    pingback::FieldMap fields{{"UM_Key_LoginType", way}};
-    pingback::WriteCommonFields(fields, event);
-    pingback::post_log(fields);
-}
+constexpr int kLoginPatience = 9000;  // less than the login window has
 
 // The account that the viewer signs in with, and its type.
 std::pair<std::string, int> GetAccount(const login::UserInfo& user)
@@ -169,7 +152,7 @@ void CMainFrameLoginAndVip::InitWnd_NeedNet()
         SendColdStart();
     } else {
         LOG(INFO) << "CMainFrameLoginAndVip::InitWnd_NeedNet load user token";
-        RefreshUserInfo(true, kPatience);
+        RefreshViewer();
     }
     CMainFramePopWnd::InitWnd_NeedNet();
 }
@@ -223,6 +206,15 @@ void CMainFrameLoginAndVip::RefreshUserInfo(bool force, int retry_window_ms)
                     [this, token](const std::string& answer) { OnAutoLoginUserInfoResponse(token, answer); });
 }
 
+void CMainFrameLoginAndVip::OnRefused()
+{
+    const std::uint64_t now = GetTickCountInMS();
+    if (!IsLoggedIn() || question_.HasUsed() || (last_refusal_ && now - last_refusal_ < kBetweenRefreshes))
+        return;
+    last_refusal_ = now;
+    RefreshViewer();
+}
+
 void CMainFrameLoginAndVip::RequestUserInfo(const std::string& token, std::uint64_t until,
                                             std::function<void(const std::string& answer)> then)
 {
@@ -233,6 +225,7 @@ void CMainFrameLoginAndVip::RequestUserInfo(const std::string& token, std::uint6
             const bool is_missing = data::WorthOf(answer) == data::Worth::Missing;
             if (is_missing && GetTickCountInMS() < until)
                 return nbase::PostDelayedTaskToThread(uthread::UI, ask_again, kBeforeNextTry);
+            question_.Cancel();
             SetUserInfoReachable(!is_missing);
             then(answer);
         }));
@@ -299,11 +292,11 @@ bool CMainFrameLoginAndVip::Login(HWND parent, CModalParentWindow* owner)
 {
     HideLoginTipWindow();
     if (IsLoggedIn()) {
-        RefreshUserInfo(true, kPatience);
+        RefreshViewer();
         return ShowChannelPage(PERSONAL_PAGE_ID);
     }
-    if (platform::IsWindowVisible(login_window_)) // with what was typed
-        return platform::SetForegroundWindow(login_window_), true;
+    if (login_window_ && platform::IsWindowVisible(login_window_->GetHWND())) // with what was typed
+        return platform::SetForegroundWindow(login_window_->GetHWND()), true;
     return OpenLoginWindow(!parent && owner ? owner->GetParentHWND() : parent, {}, nullptr);
 }
 
@@ -323,20 +316,20 @@ bool CMainFrameLoginAndVip::OpenLoginWindow(HWND over, const std::wstring& reaso
     });
     if (!window->ShowFor(over, on_closed))
         return false;
-    login_window_ = window->GetHWND();
+    login_window_ = window;
     return true;
 }
 
 // Also while it is minimised with its owner: a phone may confirm the code then.
 bool CMainFrameLoginAndVip::IsLoginWindowVisible(bool reserved)
 {
-    return !reserved && platform::IsWindow(login_window_);
+    return !reserved && login_window_;
 }
 
 void CMainFrameLoginAndVip::CloseLoginWindow()
 {
-    if (auto* window = dynamic_cast<CLoginWindow*>(ui::Window::FromHandle(std::exchange(login_window_, nullptr))))
-        window->End(CDialogWindow::Cancelled);
+    if (login_window_)
+        login_window_->End(CDialogWindow::Cancelled);
 }
 
 void CMainFrameLoginAndVip::Exit()
@@ -368,7 +361,7 @@ void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& answer)
     vip_discount_ = {};
     CLocalData::GetInstance().QueryUserInfo(user.userId, vip_recharge_, vip_discount_);
     TakeUser(last_login_.token, user, last_login_.accountType);
-    SendLoginSucceeded();
+    pingback::SendLoginSucceeded();
 }
 
 void CMainFrameLoginAndVip::DoLoginSucceed(bool request_vip)
@@ -478,19 +471,10 @@ void CMainFrameLoginAndVip::UpdateLoginButton()
 {
     if (!IsLoggedIn())
         HideLoginTipWindow();
-    const std::string url = GetUserInfo().headImgUrl;
-    const std::wstring path =
-        url.empty() ? L"" : PictureCachePath(url, {}, utility::fs::FileSystem::get_user_cache_dir());
-    if (std::exchange(head_image_, path) != path || path.empty())
+    const std::string address = GetUserInfo().headImgUrl;
+    if (std::exchange(head_address_, address) != address || address.empty())
         ShowHeadImage({});
-    if (!path.empty()) {
-        const std::string type = utility::fs::FileSystem::get_url_file_ext(url);
-        GetPictureLoader().Load(url + BuildImageThumbnailSuffix(type, kHeadSize, kHeadSize), path,
-                                ToWeakCallback([this, path](bool ok) {
-                                    if (ok && path == head_image_)
-                                        ShowHeadImage(path);
-                                }));
-    }
+    head_.Load(address, [this](const std::wstring& path) { ShowHeadImage(path); });
     CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_STATE_CHANGED, IsLoggedIn());
 }
 
@@ -615,7 +599,7 @@ bool CMainFrameLoginAndVip::OnTimer(std::uintptr_t timer)
         return CMainFramePopWnd::OnTimer(timer);
     LOG(INFO) << "CMainFrameLoginAndVip::OnTimer On TIMER_ID_VALIDATE_VIP.";
     if (++validate_vip_ticks_ >= kHalfHoursUntilRefresh && !IsPlayerWindowForeground()) // it may end a film
-        RefreshUserInfo(false, kPatience);
+        RefreshViewer(false);
     return true;
 }
 

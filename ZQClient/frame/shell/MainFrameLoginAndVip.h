@@ -5,8 +5,11 @@
 
 #include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/frame/shell/MainFramePopWnd.h"
+#include "ZQClient/ui/windows/HeadImage.h"
+#include "uikit/core/Ref.h"
 
 class CLoginTipWindow;
+class CLoginWindow;
 class CMessageButton;
 class CMembership;
 
@@ -27,6 +30,7 @@ public:
     login::UserInfo GetUserInfo() override;
     login::SavedUserInfo GetSavedUserInfo() override;
     void RefreshUserInfo(bool force, int retry_window_ms) override;
+    void OnRefused() override;
     bool Login(HWND parent, CModalParentWindow* owner) override;
     void Logout(bool skip_token_save, bool reopen_login) override;
     bool IsUserInfoUnreachable() override { return is_user_info_unreachable_; }
@@ -114,13 +118,15 @@ private:
 
     bool cold_start_sent_ = false;
 
-    std::uint64_t last_refresh_ = 0; // ticks; 0: never
-    nbase::WeakCallbackFlag question_;
+    std::uint64_t last_refresh_ = 0;   // ticks; 0: never
+    std::uint64_t last_refusal_ = 0;   // that led to a question
+    nbase::WeakCallbackFlag question_; // while it is under way
     nbase::WeakCallbackFlag sign_out_; // while it is under way
     bool is_user_info_unreachable_ = false;
 
     ui::Button* main_login_btn_ = nullptr; // may be missing
-    std::wstring head_image_;              // that the button is to show
+    std::string head_address_;             // of what the button is to show
+    CHeadImage head_;
     CLoginTipWindow* login_tip_ = nullptr; // from the first hover on
-    HWND login_window_ = nullptr;
+    ui::Ref<CLoginWindow> login_window_;
 };

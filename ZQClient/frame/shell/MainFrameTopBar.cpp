@@ -47,7 +47,7 @@ bool CMainFrameTopBar::InitControls()
     WhenClicked(*main_history_btn_, [this] {
         ShowChannelPage(PERSONAL_PAGE_ID);
         if (IsLoggedIn())
-            RefreshUserInfo(false, 10000);
+            RefreshViewer(false);
     });
     WhenClicked(*main_feedback_btn_, [this] { OpenFeedBackWebPage(); });
     AttachNetGate(main_language_btn_, EventType::MouseHover);

@@ -55,8 +55,7 @@ void CLatePayment::Ask(std::function<void(Word word)> on_word)
         if (payer_ && viewer.userId == payer_->userId &&
             viewer.userVipInfo.expireTime > payer_->userVipInfo.expireTime) {
             Forget();
-            if (CLoginInterface* login = GetLoginInterface())
-                login->RefreshUserInfo(true, 10000);
+            RefreshViewer();
             return tell(Arrived);
         }
         tell(data::WorthOf(answer) == data::Worth::Missing ? Unknown : NotYet);

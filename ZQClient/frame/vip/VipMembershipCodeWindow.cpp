@@ -50,8 +50,8 @@ void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
                 refusal_id = L"STRID_NETWORK_FAILED";
             // The days are the viewer's also when the answer is lost, or comes too late for this window.
             const bool may_be_added = days > 0 || is_lost || refusal_id == kUsedBefore;
-            if (CLoginInterface* viewer = GetLoginInterface(); viewer && may_be_added)
-                viewer->RefreshUserInfo(true, 10000);
+            if (may_be_added)
+                RefreshViewer();
             if (!alive.expired())
                 OnSubmitVipCodeResponse(days, refusal_id);
         });

@@ -282,8 +282,7 @@ void CZimZimVIPPayWindow::OnPayUrlResponse(const std::string& answer)
 void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
 {
     LOG(INFO) << "CZimZimVIPPayWindow::ReceivePayWndClose " << outcome;
-    if (CLoginInterface* login = GetLoginInterface())
-        login->RefreshUserInfo(true, 10000);
+    RefreshViewer();
     if (outcome == CVipPayQRWindow::Paid)
         return OnPaid();
     if (outcome == CVipPayQRWindow::Failed)

@@ -35,8 +35,7 @@ void CVipPurchase::Request(Wish wish)
     if (!*loading_)
         return Finish();
     vip::RequestStock(loading_->ToWeakCallback([this](vip::Stock stock) { OnStock(std::move(stock)); }));
-    if (CLoginInterface* login = GetLoginInterface())
-        login->RefreshUserInfo(false, 10000);
+    RefreshViewer(false);
 }
 
 void CVipPurchase::OnStock(vip::Stock stock)

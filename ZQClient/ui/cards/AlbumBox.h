@@ -6,7 +6,7 @@
 #include "ZQClient/ui/cards/AlbumMarks.h"
 #include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
-#include "ZQClient/ui/cards/WantedPicture.h"
+#include "ZQClient/ui/windows/WantedPicture.h"
 #include "uikit/controls/Button.h"
 
 class CHoverPopAlbumBox;

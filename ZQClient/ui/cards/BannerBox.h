@@ -2,7 +2,7 @@
 
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/cards/InterfaceBanner.h"
-#include "ZQClient/ui/cards/WantedPicture.h"
+#include "ZQClient/ui/windows/WantedPicture.h"
 #include "uikit/controls/Button.h"
 
 class BannerVBox;

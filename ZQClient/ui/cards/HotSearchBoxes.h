@@ -3,7 +3,7 @@
 #include "ZQClient/data/search/SearchStruct.h"
 #include "ZQClient/ui/cards/AlbumMarks.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
-#include "ZQClient/ui/cards/WantedPicture.h"
+#include "ZQClient/ui/windows/WantedPicture.h"
 #include "uikit/controls/Button.h"
 #include "uikit/controls/TabBox.h"
 

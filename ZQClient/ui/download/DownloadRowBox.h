@@ -5,7 +5,7 @@
 
 #include "ZQClient/data/channel/DownloadTask.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
-#include "ZQClient/ui/cards/WantedPicture.h"
+#include "ZQClient/ui/windows/WantedPicture.h"
 #include "uikit/controls/Button.h"
 
 // What the rows of the two download lists share: a ground named "root" that lights up under the mouse, a poster, and

@@ -2,7 +2,7 @@
 
 #include "ZQClient/data/channel/DramaDetailStruct.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
-#include "ZQClient/ui/cards/WantedPicture.h"
+#include "ZQClient/ui/windows/WantedPicture.h"
 #include "uikit/controls/Button.h"
 
 // The head of the introduction: poster, title, score, year and kind.

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "ZQClient/data/pay/VipPayStruct.h"
-#include "ZQClient/ui/cards/WantedPicture.h"
+#include "ZQClient/ui/windows/WantedPicture.h"
 #include "uikit/controls/Option.h"
 
 // One way to pay, with its logo.

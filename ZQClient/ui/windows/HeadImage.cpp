@@ -18,10 +18,14 @@ void CHeadImage::Show(ui::Control& control, const std::string& url, const std::w
     const std::wstring size = std::to_wstring(control.GetFixedWidth());
     control.SetAttribute(L"borderround", size + L"," + size);
     control.SetBkImage(stand_by);
+    Load(url, control.ToWeakCallback([&control](const std::wstring& path) { control.SetBkImage(path); }));
+}
+
+void CHeadImage::Load(const std::string& url, CWantedPicture::ShowPicture show)
+{
     picture_.Forget();
     if (url.empty())
         return;
     picture_.Load(url + BuildImageThumbnailSuffix(FileSystem::get_url_file_ext(url), kHeadSize, kHeadSize),
-                  PictureCachePath(url, {}, FileSystem::get_user_cache_dir()),
-                  control.ToWeakCallback([&control](const std::wstring& path) { control.SetBkImage(path); }));
+                  PictureCachePath(url, {}, FileSystem::get_user_cache_dir()), std::move(show));
 }

@@ -1,4 +1,4 @@
-#include "ZQClient/ui/cards/WantedPicture.h"
+#include "ZQClient/ui/windows/WantedPicture.h"
 
 #include "ZQClient/data/http/PictureLoader.h"
 

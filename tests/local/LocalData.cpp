@@ -173,6 +173,17 @@ TEST_CASE("on a full disk the viewer is still known, and what filled it can go")
     CHECK_FALSE(data.SaveUser(user));
     std::filesystem::remove(disk + "film");
     CHECK(data.SaveUser(user));
+
+    // The same when nothing can be written at all, whether the last client was closed (the copy) or killed.
+    CLocalData(utility::string::s2ws(disk + "closed 1%.db")).SaveUser(user);
+    REQUIRE(mount("none", disk.c_str(), "tmpfs", MS_REMOUNT | MS_RDONLY, "size=1m") == 0);
+    for (const char* name : {"zqclient.db", "closed 1%.db"}) {
+        CLocalData unwritable(utility::string::s2ws(disk + name));
+        user = {};
+        CHECK(unwritable.LoadUser(user));
+        CHECK(user.userId == 7);
+        CHECK(unwritable.SaveUser(user)); // for this run
+    }
 }
 
 TEST_CASE("the user saved last is the one of the next start")

@@ -7,7 +7,9 @@
 #include <soci/sqlite3/soci-sqlite3.h>
 #include <sqlite3.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
+#include "utility/Encrypt.h"
 #include "utility/String.h"
 
 namespace {
@@ -45,43 +47,19 @@ const TableRow kTables[] = {
       "SCORE REAL DEFAULT -1.0"},
      "UID,SEASON_ID"},
     {"user_info",
-     {"UID VARCHAR(100) NOT NULL",
-      "TOKEN VARCHAR(1024)",
-      "USER_LEVEL INT",
-      "USER_HEAD_IMAGE VARCHAR(512)",
-      "VIP_LEVEL INT",
-      "VIP_EXPIRED_TIME VARCHAR(65)",
-      "VIP_STATUS INT",
-      "TIMESTAMP DATETIME DEFAULT CURRENT_TIMESTAMP",
-      "EXTRA_DATA VARCHAR(500)",
-      "VIP_RECHARGE_CONTINUE_INFO VARCHAR(1024) DEFAULT ''",
-      "NAME VARCHAR(100) DEFAULT ''",
-      "ACCOUNT VARCHAR(100) DEFAULT ''",
-      "ACCOUNT_TYPE INT DEFAULT -1",
-      "MDNC INT",
-      "MDNT DATETIME",
-      "PDNC INT",
+     {"UID VARCHAR(100) NOT NULL", "TOKEN VARCHAR(1024)", "USER_LEVEL INT", "USER_HEAD_IMAGE VARCHAR(512)",
+      "VIP_LEVEL INT", "VIP_EXPIRED_TIME VARCHAR(65)", "VIP_STATUS INT", "TIMESTAMP DATETIME DEFAULT CURRENT_TIMESTAMP",
+      "EXTRA_DATA VARCHAR(500)", "VIP_RECHARGE_CONTINUE_INFO VARCHAR(1024) DEFAULT ''", "NAME VARCHAR(100) DEFAULT ''",
+      "ACCOUNT VARCHAR(100) DEFAULT ''", "ACCOUNT_TYPE INT DEFAULT -1", "MDNC INT", "MDNT DATETIME", "PDNC INT",
       "PDNT DATETIME"},
      "UID",
      R"(CREATE INDEX IF NOT EXISTS "user_info_timestamp_idx" ON "user_info" ("TIMESTAMP"))"},
     {"download",
-     {"UID VARCHAR(100) NOT NULL",
-      "SEASON_ID VARCHAR(64) NOT NULL",
-      "EPISODE_ID VARCHAR(50) NOT NULL",
-      "TITLE VARCHAR(100)",
-      "SEASON_TAG VARCHAR(200)",
-      "SORT INT",
-      "COVER VARCHAR(512)",
-      "QUALITY VARCHAR(10)",
-      "STATE INT",
-      "SRC_URL VARCHAR(512)",
-      "DOWNLOAD_URL VARCHAR(512)",
-      "FILESIZE VARCHAR(12)",
-      "DOWNLOADED_SIZE VARCHAR(12)",
-      "LOCAL_PATH VARCHAR(512)",
-      "ETAG VARCHAR(64)",
-      "TIMESTAMP DATETIME DEFAULT CURRENT_TIMESTAMP",
-      "EXTRA_DATA VARCHAR(1024)"},
+     {"UID VARCHAR(100) NOT NULL", "SEASON_ID VARCHAR(64) NOT NULL", "EPISODE_ID VARCHAR(50) NOT NULL",
+      "TITLE VARCHAR(100)", "SEASON_TAG VARCHAR(200)", "SORT INT", "COVER VARCHAR(512)", "QUALITY VARCHAR(10)",
+      "STATE INT", "SRC_URL VARCHAR(512)", "DOWNLOAD_URL VARCHAR(512)", "FILESIZE VARCHAR(12)",
+      "DOWNLOADED_SIZE VARCHAR(12)", "LOCAL_PATH VARCHAR(512)", "ETAG VARCHAR(64)",
+      "TIMESTAMP DATETIME DEFAULT CURRENT_TIMESTAMP", "EXTRA_DATA VARCHAR(1024)"},
      "UID,EPISODE_ID,QUALITY"},
 };
 
@@ -111,12 +89,29 @@ Database::Database(const std::wstring& file)
     if (!Open(path, "NORMAL") && !Open(path, "EXCLUSIVE")) {
         LOG(ERROR) << "Database::Database keeps everything in memory.";
         pool_.at(0).open(soci::sqlite3, "db=:memory:");
+        const std::string address = "file:" + utility::encrypt::url::UrlEncode(path);
+        // A file that its last client closed in order can only be read as one that nobody changes.
+        if (access(std::filesystem::path(path).parent_path().c_str(), W_OK) != 0 && !CopyToMemory(address + "?mode=ro"))
+            CopyToMemory(address + "?immutable=1");
     }
     for (const TableRow& table : kTables)
         Run("CLocalData", std::string("create table ") + table.name + " failed.", [&](soci::session& session) {
             CreateTable(session, table);
             return true;
         });
+}
+
+bool Database::CopyToMemory(const std::string& address)
+{
+    using namespace sqlite_api;
+    const auto* memory = static_cast<soci::sqlite3_session_backend*>(pool_.at(0).get_backend());
+    sqlite3* file = nullptr;
+    sqlite3_open_v2(address.c_str(), &file, SQLITE_OPEN_READONLY | SQLITE_OPEN_URI, nullptr);
+    sqlite3_backup* copy = sqlite3_backup_init(memory->conn_, "main", file, "main");
+    const bool is_done = copy && sqlite3_backup_step(copy, -1) == SQLITE_DONE;
+    sqlite3_backup_finish(copy);
+    sqlite3_close(file);
+    return is_done;
 }
 
 std::string Database::MessageOf(const std::exception& error)

@@ -25,7 +25,8 @@
 // Values are always bound; a statement names them like their columns (":UID").
 class Database {
 public:
-    // Tables are created, and get the columns that they lack. A damaged file is set aside.
+    // Tables are created, and get the columns that they lack. A damaged file is set aside. What can't be written is
+    // kept in memory, with what the file holds.
     explicit Database(const std::wstring& file);
 
     // Hands the one connection to the work, waiting while another thread has it. An exception is logged with the text,
@@ -50,6 +51,7 @@ private:
     bool Open(const std::string& path, const std::string& locking);
     void Connect(const std::string& path, const std::string& locking);
     bool IsDamaged();
+    bool CopyToMemory(const std::string& address);
 
     soci::connection_pool pool_{1};
 };

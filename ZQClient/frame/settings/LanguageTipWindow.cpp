@@ -48,9 +48,10 @@ void CLanguageTipWindow::OnLanguageItemClicked(const lang::Language& language)
     if (!main || language.code == GetCurrentLanguage().code)
         return;
     Hide();
-    const auto choose = [&](auto& settings) { settings.lang.tag = utility::string::ws2s(language.code); };
-    if (CZQClientEnvManager::GetInstance().ChangeSettings(choose))
-        main->ReStart();
-    else
-        CToastWindow::Show(platform::GetOwner(GetHWND()), L"STRID_SETTING_NOT_SAVED");
+    CZQClientEnvManager& environment = CZQClientEnvManager::GetInstance();
+    const env::ClientSettings before = environment.GetSettings();
+    if (environment.ChangeSettings([&](auto& settings) { settings.lang.tag = utility::string::ws2s(language.code); }))
+        return main->ReStart();
+    environment.SaveSettings(before); // or the next setting that can be saved would take it along
+    CToastWindow::Show(platform::GetOwner(GetHWND()), L"STRID_SETTING_NOT_SAVED");
 }

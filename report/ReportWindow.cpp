@@ -11,11 +11,13 @@ void ReportWindow::InitWindow()
     auto* close = GetRoot()->FindSubControl<ui::Button>(L"close");
     if (!title || !text || !place || !close)
         return;
-    title->SetTextId(crashed_ ? L"STRID_CRASH_TITLE" : L"STRID_LOGS_TITLE");
-    text->SetTextId(crashed_ ? L"STRID_CRASH_TEXT" : L"STRID_LOGS_TEXT");
+    constexpr const wchar_t* titles[] = {L"STRID_CRASH_TITLE", L"STRID_LOGS_TITLE", L"STRID_SILENT_TITLE"};
+    constexpr const wchar_t* texts[] = {L"STRID_CRASH_TEXT", L"STRID_LOGS_TEXT", L"STRID_SILENT_TEXT"};
+    title->SetTextId(titles[occasion_]);
+    text->SetTextId(texts[occasion_]);
     place->SetText(L'\u200E' + place_); // or its first slash would stand at its end in Arabic
     if (auto* warning = GetRoot()->FindSubControl<ui::Label>(L"warning"))
-        warning->SetVisible(crashed_);
+        warning->SetVisible(occasion_ == Crash);
     close->AttachClick([this](ui::EventArgs*) { return Close(), true; });
 }
 
@@ -23,7 +25,7 @@ LRESULT ReportWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
     if (message == WM_KEYDOWN && wParam == VK_ESCAPE)
         return Close(), 0;
-    if (message == kGiveWay && crashed_)
+    if (message == kGiveWay && occasion_ == Crash)
         return Close(), 0;
     if (message == kComeForward)
         platform::SetForegroundWindow(GetHWND());

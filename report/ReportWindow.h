@@ -9,7 +9,9 @@ public:
     static constexpr UINT kComeForward = WM_APP + 100; // from another process: the viewer has asked for it again
     static constexpr UINT kGiveWay = kComeForward + 1; // the same: there is a newer crash to tell of
 
-    ReportWindow(bool crashed, std::wstring place) : crashed_(crashed), place_(std::move(place)) {}
+    enum Occasion { Crash, Feedback, Silence }; // the last: the running client does not answer a second start
+
+    ReportWindow(Occasion occasion, std::wstring place) : occasion_(occasion), place_(std::move(place)) {}
 
     std::wstring GetSkinFolder() const override { return L"report"; }
     std::wstring GetSkinFile() const override { return L"ReportUI.xml"; }
@@ -21,6 +23,6 @@ protected:
     void OnFinalMessage(HWND window) override;
 
 private:
-    bool crashed_;
+    Occasion occasion_;
     std::wstring place_;
 };

@@ -15,8 +15,9 @@
 #include "utility/LogFiles.h"
 #include "utility/String.h"
 
-// Tells the viewer of a crash: started without arguments after a dump was written, and with --mode=FEEDBACK by a viewer
-// who wants to report something. Without a display it says so to the terminal and the log only.
+// Tells the viewer of a crash: started without arguments after a dump was written, with --mode=FEEDBACK by a viewer who
+// wants to report something, and with --mode=SILENCE by a second start that the running client does not answer. Without
+// a display it says so to the terminal and the log only.
 
 using utility::fs::FileSystem;
 using utility::string::s2ws;
@@ -80,7 +81,11 @@ int main(int count, char** arguments)
     utility::log::StartLogFiles("Tindrel");
     auto keys = utility::string::parse_cmdline(utility::string::join_cmdline(count, arguments));
     const std::string logs = ws2s(FileSystem::get_log_dir());
-    const bool crashed = keys[L"mode"] != L"FEEDBACK";
+    const std::string mode = ws2s(keys[L"mode"]);
+    const ReportWindow::Occasion occasion = mode == "FEEDBACK"  ? ReportWindow::Feedback
+                                            : mode == "SILENCE" ? ReportWindow::Silence
+                                                                : ReportWindow::Crash;
+    const bool crashed = occasion == ReportWindow::Crash;
     const std::string dump = crashed ? NewestDump().string() : "";
 
     if (crashed)
@@ -95,12 +100,12 @@ int main(int count, char** arguments)
     const HWND other = platform::FindWindow(ReportWindow::kClassName, {});
     if (crashed) {
         platform::PostMessage(other, ReportWindow::kGiveWay, 0, 0);
-    } else if (!only_one.Take("VemoFeedback")) {
+    } else if (!only_one.Take("Vemo" + mode)) {
         platform::PostMessage(other, ReportWindow::kComeForward, 0, 0);
         return 0;
     }
     CZQClientEnvManager::GetInstance().load_settings();
     CZQClientEnvManager::GetInstance().ChooseLanguage();
-    ReportThread(new ReportWindow(crashed, s2ws(dump.empty() ? logs : dump))).RunOnCurrentThread();
+    ReportThread(new ReportWindow(occasion, s2ws(dump.empty() ? logs : dump))).RunOnCurrentThread();
     return 0;
 }

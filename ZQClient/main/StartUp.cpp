@@ -25,7 +25,7 @@ namespace startup {
 namespace {
 
 // Longer than the splash of a client that has just begun, whose service is silent.
-constexpr std::chrono::seconds kHandOverPatience(20);
+constexpr std::chrono::seconds kHandOverPatience(10);
 constexpr std::chrono::milliseconds kHandOverPause(50);
 
 CZQClientEnvManager& Environment()
@@ -81,6 +81,7 @@ bool BecomeTheClient(int count, const char* const* arguments)
             return false;
         std::this_thread::sleep_for(kHandOverPause);
     }
+    utility::system::StartProgram({ws2s(FileSystem::GetCurrentProcessDirectory()) + "Tindrel", "--mode=SILENCE"});
     return false;
 }
 

@@ -59,6 +59,19 @@ TEST_CASE("The client starts, hides when it is closed, comes back with the next 
     CHECK(client.WaitForEnd() == 0);
 }
 
+TEST_CASE("A second start says that the running client does not answer")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    kill(client.Id(), SIGSTOP);
+    e2e::Client second;
+    CHECK(viewer.reader.Find("place", 60000)); // of the logs
+    CHECK(second.WaitForEnd() == 0);
+    REQUIRE(viewer.Click("close"));
+    kill(client.Id(), SIGCONT);
+}
+
 TEST_CASE("A client without a service waits for it with its window open")
 {
     e2e::Viewer viewer;

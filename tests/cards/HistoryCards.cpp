@@ -64,7 +64,7 @@ FakeViewer& SignIn(CardPage& page)
     CInterfaceComponent::GetInstance().Register("login", &viewer);
     viewer.SignIn(page.service);
     bool is_empty = false;
-    history::Clear([&](bool ok) { is_empty = ok; });
+    history::Clear([&](const wchar_t* failure) { is_empty = !failure; });
     REQUIRE(desktop::WaitUntil([&] { return is_empty; }));
     return viewer;
 }
@@ -245,7 +245,7 @@ TEST_CASE("A late answer brings back neither what was deleted nor an earlier vie
         Local().Put(Watched(1001, 10));
         Local().Put(Watched(1002, 10));
         bool is_deleted = false;
-        Sync([&] { history::Delete(Watched(1001), [&](bool ok) { is_deleted = ok; }); });
+        Sync([&] { history::Delete(Watched(1001), [&](const wchar_t* failure) { is_deleted = !failure; }); });
         REQUIRE(desktop::WaitUntil([&] { return is_deleted; }));
         Sync();
         Sync();

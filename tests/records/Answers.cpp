@@ -111,7 +111,7 @@ TEST_CASE("what became of an order and of a redeemed code")
     CHECK(IsVipPaySuccess(Answer("1")) == 0);
     CHECK(IsVipPaySuccess(R"({"code":"A1","data":true})") == -1);
     for (const char* lost : {"", "invalidate", "<html>Bad gateway</html>", R"({"code":"00000","da)", "{}",
-                             R"({"code":"B0001","msg":"Busy"})"})
+                             R"({"code":"B0001","msg":"Busy"})", R"({"code":"A0230","msg":"Sign in again."})"})
         CHECK(IsVipPaySuccess(lost) == 0);
 
     const struct {
@@ -123,6 +123,7 @@ TEST_CASE("what became of an order and of a redeemed code")
         {Answer("30"), 30, L"STRID_VIP_REDEEM_ERR_0", false},
         {Answer("\"30\""), -1, L"STRID_VIP_REDEEM_ERR_0", false},
         {R"({"code":"B10003"})", -1, L"STRID_VIP_REDEEM_ERR_3", false},
+        {R"({"code":"A0230","msg":""})", -1, L"STRID_SIGN_IN_ENDED", false},
         {R"({"code":"B10005","msg":""})", -1, L"STRID_VIP_REDEEM_ERR_0", true},
         {R"({"code":"B1003","msg":""})", -1, L"STRID_VIP_REDEEM_ERR_0", true},
     };

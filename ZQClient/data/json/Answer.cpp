@@ -81,4 +81,11 @@ Worth WorthOf(const std::string& answer, const char* success)
     return judgement.code.empty() || judgement.code.starts_with("B0") ? Worth::Missing : Worth::Refused;
 }
 
+const wchar_t* WhyNot(const std::string& answer)
+{
+    if (WorthOf(answer, kSignInAgain) == Worth::Good)
+        return L"STRID_SIGN_IN_ENDED";
+    return WorthOf(answer) == Worth::Missing ? L"STRID_NETWORK_FAILED" : L"STRID_LOGIN_ERROR_STH_FAILED";
+}
+
 } // namespace data

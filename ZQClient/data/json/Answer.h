@@ -45,6 +45,9 @@ Worth WorthOf(const std::string& answer, const char* success = "00000");
 
 inline constexpr char kSignInAgain[] = "A0230"; // the code for a token that is not, or no longer, good
 
+// What the viewer is told when an answer is not good: a language id.
+const wchar_t* WhyNot(const std::string& answer);
+
 // One line in the log: the parser's name, the text, and the answer with its secrets masked.
 void LogAnswer(const AnswerRules& rules, const char* text, const std::string& answer);
 

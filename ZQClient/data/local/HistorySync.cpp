@@ -74,7 +74,7 @@ CDataCenter::AnswerCallback ThenHere(std::function<void()> delete_here, Done don
         const bool ok = !answer.empty() && ParseHistoryDeleteResponse(answer);
         if (ok && token == GetViewerToken())
             delete_here();
-        done(ok);
+        done(ok ? nullptr : data::WhyNot(answer));
     };
 }
 
@@ -130,7 +130,7 @@ void Delete(const HistoryAlbumStruct& record, Done done)
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);
     };
     if (GetViewerToken().empty())
-        return delete_here(), done(true);
+        return delete_here(), done(nullptr);
     CDataCenter::GetInstance().RequestPlayHistoryDelBatch(GetViewerToken(), {{record.contentId, record.category}},
                                                           ThenHere(delete_here, std::move(done)));
 }
@@ -142,7 +142,7 @@ void Clear(Done done)
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_CLEARED, &user);
     };
     if (GetViewerToken().empty())
-        return delete_here(), done(true);
+        return delete_here(), done(nullptr);
     CDataCenter::GetInstance().RequestPlayHistoryDelBatchAll(GetViewerToken(), ThenHere(delete_here, std::move(done)));
 }
 

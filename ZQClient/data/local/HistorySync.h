@@ -12,7 +12,7 @@
 namespace history {
 
 using Records = std::vector<channel::HistoryAlbumStruct>;
-using Done = std::function<void(bool ok)>;
+using Done = std::function<void(const wchar_t* failure)>; // a language id, null when it worked
 
 // What can be shown and played, newest first.
 Records Newest(std::size_t most = 200);

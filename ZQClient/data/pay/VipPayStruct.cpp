@@ -151,6 +151,8 @@ int IsSubmitVipSuccess(const std::string& answer, std::wstring& text_id)
     const std::string& code = judgement.code;
     if (code.size() == 6 && code.starts_with("B1000") && code.back() >= '0' && code.back() <= '4')
         text_id.back() = code.back();
+    else if (code == kSignInAgain)
+        text_id = WhyNot(answer);
     else if (!judgement.good && !code.empty() && code != rules.success)
         LogAnswer(rules, "parse json failed: ", answer);
     return days;
@@ -161,13 +163,13 @@ int IsVipPaySuccess(const std::string& answer)
     const AnswerRules rules{
         .parser = "pay::vip_pay_parser::IsVipPaySuccess", .wrong_code = nullptr, .needs_message = false};
     int state = 0;
-    Judge(rules, answer, [&](const JsonValue& data) {
+    const Judgement judgement = Judge(rules, answer, [&](const JsonValue& data) {
         if (data.is_bool())
             state = data.get_bool() ? 1 : -1;
         return true;
     });
-    const bool is_sign_in_over = answer == "invalidate"; // which says nothing of the order
-    return WorthOf(answer) == Worth::Refused && !is_sign_in_over ? -1 : state;
+    const bool is_of_order = answer != "invalidate" && judgement.code != kSignInAgain;
+    return WorthOf(answer) == Worth::Refused && is_of_order ? -1 : state;
 }
 
 VipDiscountGoods ParsePlayEndExpriedVipDiscount(const std::string& answer)

@@ -76,9 +76,9 @@ void CHistoryFullWindow::ShowCardsInView()
 void CHistoryFullWindow::ClearHistory()
 {
     clear_all_->SetEnabled(false);
-    history::Clear(ToWeakCallback([this](bool ok) {
+    history::Clear(ToWeakCallback([this](const wchar_t* failure) {
         LoadHistoryData();
-        if (!ok)
-            CToastWindow::Show(GetHWND(), L"STRID_NETWORK_FAILED");
+        if (failure)
+            CToastWindow::Show(GetHWND(), failure);
     }));
 }

@@ -184,10 +184,10 @@ void CHistoryModuleWindow::ClearHistory()
     load_.Stop();
     is_clearing_ = true;
     UpdateView();
-    history::Clear(ToWeakCallback([this](bool ok) {
+    history::Clear(ToWeakCallback([this](const wchar_t* failure) {
         is_clearing_ = false;
         UpdateView();
-        if (!ok)
-            CToastWindow::Show(GetMainInterface()->GetHWND(), L"STRID_NETWORK_FAILED");
+        if (failure)
+            CToastWindow::Show(GetMainInterface()->GetHWND(), failure);
     }));
 }

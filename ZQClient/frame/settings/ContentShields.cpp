@@ -6,6 +6,7 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/setting/SettingStruct.h"
 #include "ZQClient/ui/windows/Skin.h"
 
@@ -36,7 +37,7 @@ void CContentShields::OnShieldMsgResponse(const std::string& answer)
 {
     if (answer.empty()) {
         LOG(ERROR) << "CSettingsWindow::OnShieldMsgResponse shield msg empty json.";
-        return host_.on_error();
+        return host_.on_error(data::WhyNot(answer));
     }
     for (const setting::ShieldInfo& info : setting::setting_parser::parse_shield_msg(answer)) {
         const auto shield = std::ranges::find(shields_, info.id, &Shield::id);
@@ -46,7 +47,7 @@ void CContentShields::OnShieldMsgResponse(const std::string& answer)
         shield->box->Selected(info.shieldOn);
     }
     if (std::ranges::any_of(shields_, [](const Shield& shield) { return !shield.box->IsEnabled(); }))
-        host_.on_error();
+        host_.on_error(data::WhyNot(answer));
 }
 
 void CContentShields::BlockCheckClick(const Shield& shield, bool on)
@@ -72,5 +73,5 @@ void CContentShields::OnShieldSet(const Shield& shield, bool on, const std::stri
         LOG(ERROR) << "CSettingsWindow::BlockCheckClick shield msg empty json.";
     else if (setting::setting_parser::IsSetSuccess(answer))
         return shield.box->Selected(on);
-    host_.on_error();
+    host_.on_error(data::WhyNot(answer));
 }

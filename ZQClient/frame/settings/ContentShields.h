@@ -14,7 +14,7 @@ class CContentShields {
 public:
     struct Host {
         std::function<void()> ask_to_sign_in;
-        std::function<void()> on_error;
+        std::function<void(const wchar_t* why)> on_error;
     };
     CContentShields(ui::CheckBox& sex, ui::CheckBox& lgbt, Host host);
 

@@ -51,7 +51,7 @@ void CSettingsWindow::InitShields(ui::CheckBox& sex, ui::CheckBox& lgbt)
         if (CLoginInterface* login = GetLoginInterface())
             login->Login(GetHWND(), nullptr);
     };
-    const auto show_error = [this] { CToastWindow::Show(GetHWND(), L"STRID_NETWORK_FAILED"); };
+    const auto show_error = [this](const wchar_t* why) { CToastWindow::Show(GetHWND(), why); };
     shields_.emplace(sex, lgbt, CContentShields::Host{ask_to_sign_in, show_error});
     WhenViewerChanges(*this, [this](const ViewerChange& change) {
         if (change.IsOtherViewer())

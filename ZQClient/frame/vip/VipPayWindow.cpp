@@ -10,6 +10,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/frame/vip/LatePayment.h"
 #include "ZQClient/frame/vip/VipMembershipCodeWindow.h"
 #include "ZQClient/frame/vip/VipOfferWindows.h"
@@ -344,7 +345,7 @@ void CZimZimVIPPayWindow::OnVIPDescriptionQueryResponse(const std::string& answe
     auto list = CZimZimVIPSubscriptionMgrWindow::ParseList(answer);
     if (!list) {
         LOG(ERROR) << "CZimZimVIPPayWindow::OnVIPDescriptionQueryResponse get empty json data.";
-        return ShowToast(L"STRID_NETWORK_FAILED");
+        return ShowToast(data::WhyNot(answer));
     }
     (new CZimZimVIPSubscriptionMgrWindow(std::move(*list)))->Open(GetHWND());
 }

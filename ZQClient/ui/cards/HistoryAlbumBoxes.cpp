@@ -214,9 +214,9 @@ void CHistoryModuleAlbumBox::OnDeleteClicked()
                                 L"[STRID_DELETE_HISTORY_TIP_BACK]",
                             L"STRID_DELETE_HISTORY_TIP2", L"STRID_CONFIRM", L"STRID_CANCEL"};
     Confirm(nullptr, question, [record = record_] {
-        history::Delete(record, [](bool ok) {
-            if (CMainInterface* main = ok ? nullptr : GetMainInterface())
-                CToastWindow::Show(main->GetHWND(), L"STRID_NETWORK_FAILED");
+        history::Delete(record, [](const wchar_t* failure) {
+            if (CMainInterface* main = failure ? GetMainInterface() : nullptr)
+                CToastWindow::Show(main->GetHWND(), failure);
         });
     });
 }

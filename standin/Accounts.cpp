@@ -101,6 +101,14 @@ void DropToken(State& state, const std::string& token)
     state.at("tokens").as_object().erase(TokenKey(token));
 }
 
+void DropTokens(State& state, std::uint64_t user)
+{
+    json::array& own = Get(state, user).at("tokens").as_array();
+    for (const json::value& key : own)
+        state.at("tokens").as_object().erase(key.as_string());
+    own.clear();
+}
+
 std::string GiveCode(State& state, const std::string& whom)
 {
     const auto bytes = cipher::RandomBytes(4);

@@ -29,6 +29,7 @@ boost::json::object& Get(State& state, std::uint64_t user);
 std::string GiveToken(State& state, std::uint64_t user);
 std::uint64_t UserOf(const State& state, const std::string& token);
 void DropToken(State& state, const std::string& token);
+void DropTokens(State& state, std::uint64_t user); // all
 
 // A code for "whom" ("mira@example.org", "+351 912555018"), as it would go out by e-mail or phone.
 std::string GiveCode(State& state, const std::string& whom);

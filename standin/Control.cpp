@@ -97,6 +97,12 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
                        {"totalDuration", Films::Seconds(*title, episode)}};
         });
     }
+    if (what == "sign-out") {
+        return store_.Change([&](json::object& state) -> json::value {
+            accounts::DropTokens(state, accounts::FindByEmail(state, json::value_to<std::string>(body.at("email"))));
+            return json::object();
+        });
+    }
     if (what == "code") {
         return store_.Look([&](const json::object& state) {
             return json::value(state.at("codes").at(json::value_to<std::string>(body.at("to"))));

@@ -121,13 +121,19 @@ TEST_CASE("The code on the screen signs in, also after it has expired; one click
     CHECK(viewer.reader.Find("tip_nick_name").Text() == "Tor Aske");
     CheckLogsKeep({address.substr(address.find('=') + 1), token, LastViewer().token}, "login use token response 00000");
 
-    // Without an answer the click can be repeated. Refused, only the password is left to type, the next time, too. A
-    // code signs in as the phone's owner.
+    // Without an answer the click can be repeated. Refused, only the password is left to type; when it was for the
+    // token, the next time, too.
     Use(viewer, "tip_logout");
     viewer.service.Spoil(R"([{"path": "/auth/pc/fastLogin", "times": 1, "part": 0},
+                             {"path": "/auth/pc/fastLogin", "times": 1, "code": "A2000"},
                              {"path": "/auth/pc/fastLogin", "times": 1, "code": "A0230"}])");
     Use(viewer, "quick_login_login_btn");
     REQUIRE(viewer.service.WaitForRequest("/auth/pc/fastLogin", 2));
+    Use(viewer, "quick_login_login_btn");
+    REQUIRE(Says(viewer, "phone_num_edit", "41555027"));
+    viewer.screen.Key("Escape");
+    REQUIRE(Goes(viewer, "login_btn"));
+    Use(viewer, "main_login_btn");
     Use(viewer, "quick_login_login_btn");
     CHECK(Says(viewer, "phone_num_edit", "41555027"));
     CHECK_FALSE(viewer.reader.Find("back_quick_login", 0));

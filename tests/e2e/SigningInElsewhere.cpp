@@ -1,5 +1,6 @@
-#include "tests/e2e/AccountSteps.h"
-#include "tests/e2e/Films.h"
+#include "tests/desktop/OtherProgram.h"
+#include "tests/e2e/Shopping.h"
+#include "tests/e2e/SignIn.h"
 
 using namespace e2e;
 
@@ -44,8 +45,15 @@ TEST_CASE("The end of a trial asks to sign in over the player, which takes input
     CHECK(Goes(viewer, "login_min"));
     CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, 11))); // a member watches on
 
-    // A sign-in that the service has ended takes no film away.
-    viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "times": 1, "code": "A0230"})");
+    // A sign-in that the service has ended takes no film away, and waits for a viewer who is in another program.
+    desktop::OtherProgram desk;
+    const HWND editor = desk.Open({0, 0, 200, 200}, 0x654321);
+    const auto bring_up = [&](HWND window) {
+        return WaitUntil([&] { return desk.Activate(window), desk.ActiveWindow() == window; }, kPatience);
+    };
+    REQUIRE(bring_up(editor));
+    viewer.service.Control("sign-out", R"({"email": "tor@example.org"})");
+    const int questions = viewer.service.CountRequests("/auth/pc/userInfo");
     int episode = 1;
     REQUIRE(WaitUntil(
         [&] {
@@ -53,9 +61,13 @@ TEST_CASE("The end of a trial asks to sign in over the player, which takes input
             for (desktop::Element button : viewer.reader.FindNow("selector_episode_list").Children())
                 if (button.Text() == std::to_string(episode))
                     button.Press();
-            return bool(viewer.reader.Find("password_edit", 5000));
+            return viewer.service.WaitForRequest("/auth/pc/userInfo", questions + 1, 5000);
         },
         60000));
+    CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, episode)));
+    CHECK_FALSE(viewer.reader.Find("password_edit", 2000));
+    desk.Close(editor);
+    REQUIRE(bring_up(platform::FindWindow(L"ZQClientPlayerUI", L"")));
     SignInByKeyboard(viewer, "tor@example.org", "ropes777");
     CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, episode)));
 }
@@ -77,4 +89,35 @@ TEST_CASE("Signing in over the purchase window gives that the keyboard back")
     const std::size_t windows = viewer.reader.Windows().size();
     viewer.screen.Key("Escape"); // it goes, or asks to stay
     CHECK(WaitUntil([&] { return viewer.reader.Windows().size() != windows; }, kPatience));
+}
+
+TEST_CASE("A sign-in that ends in front of the shop is asked for there, and the purchase goes on")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Client client;
+    AskForPurchase(viewer);
+    REQUIRE(Comes(viewer, "pay_btn"));
+    viewer.service.Control("sign-out", R"({"email": "mira@example.org"})");
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    REQUIRE(Says(viewer, "login_failed_tip", "Your sign-in has ended"));
+    SignInByKeyboard(viewer, "mira@example.org", "lantern7");
+    REQUIRE(Goes(viewer, "login_btn"));
+    CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, kPatience));
+}
+
+TEST_CASE("Without a renewal the stored sign-in has to do, and nobody is signed in over what another types")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    viewer.service.Spoil(R"([{"path": "/auth/pc/refreshToken", "part": 0},
+                             {"path": "/auth/pc/userInfo", "times": 40, "part": 0}])");
+    Client client;
+    WaitForFirstPage(viewer);
+    Use(viewer, "main_login_btn");
+    REQUIRE(Comes(viewer, "quick_login_login_btn"));
+    const int questions = viewer.service.CountRequests("/auth/pc/userInfo");
+    CHECK_FALSE(viewer.service.WaitForRequest("/auth/pc/userInfo", questions + 2, 1500));
+    viewer.screen.Key("Escape");
+    CHECK(GetsSignedIn(viewer));
 }

@@ -238,7 +238,8 @@ void CLoginWindow::OnQuickLoginResponse(const std::string& answer)
     if (!login::JudgeFormAnswer("CLoginWindow::OnQuickLoginResponse login use token", answer).good) {
         if (data::WorthOf(answer) == data::Worth::Missing)
             return SayNoConnection();
-        CLocalData::GetInstance().ResetUserToken(last_user_.userId, {}); // it is not offered again
+        if (login::check_token::IsTokenInvalid(answer)) // it is not offered again
+            CLocalData::GetInstance().ResetUserToken(last_user_.userId, {});
         return GiveUpQuickLogin();
     }
     Announce(
@@ -445,10 +446,13 @@ void CLoginWindow::ShowCoverWnd()
 void CLoginWindow::SayNoConnection()
 {
     HideCoverWnd();
-    if (quick_login_page_->IsVisible())
+    if (quick_login_page_->IsVisible()) {
         CToastWindow::Show(GetHWND(), L"STRID_NETWORK_FAILED");
-    else
-        Complain(nullptr, L"STRID_NETWORK_FAILED");
+        return;
+    }
+    if (!qr_code_.IsRunning()) // the one that shows is spent
+        qr_code_.RequestLoginQrCode();
+    Complain(nullptr, L"STRID_NETWORK_FAILED");
 }
 
 void CLoginWindow::HideCoverWnd()

@@ -88,6 +88,6 @@ void CPageLoad::OnAnswer(const std::string& answer)
     if (is_shown && steps.announce_newest)
         tip = L"STRID_CUR_IS_NEWEST";
     else if (!is_shown && !steps.fail)
-        tip = data::WhyNot(answer);
+        tip = answer.empty() ? L"STRID_NETWORK_FAILED" : L"STRID_LOGIN_ERROR_STH_FAILED";
     main->HideLoadingToastAndShowTipToast(tip);
 }

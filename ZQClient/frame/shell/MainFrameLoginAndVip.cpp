@@ -38,8 +38,9 @@ constexpr int kHalfHoursUntilRefresh = 24;
 constexpr auto kLongestSignOut = 3s;
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
 constexpr auto kBeforeNextTry = 200ms;
-constexpr auto kBeforeLaterTry = 11s; // when the viewer of the last run is still unknown
-constexpr int kLoginPatience = 9000;  // less than the login window has
+constexpr auto kBeforeLaterTry = 11s;            // when the viewer of the last run is still unknown
+constexpr std::uint64_t kRenewalPatience = 5000; // then the stored token has to do
+constexpr int kLoginPatience = 9000;             // less than the login window has
 
 // The account that the viewer signs in with, and its type.
 std::pair<std::string, int> GetAccount(const login::UserInfo& user)
@@ -82,9 +83,11 @@ void CMainFrameLoginAndVip::LoadUserInfo(StartStep::Then then)
     if (stored.token.empty())
         return then(true);
 
+    if (first_renewal_ == 0)
+        first_renewal_ = GetTickCountInMS();
     const CDataCenter::AnswerCallback on_answer = ToWeakCallback([this, then](const std::string& answer) {
         OnTokenRefreshed(answer);
-        then(!answer.empty());
+        then(!answer.empty() || GetTickCountInMS() - first_renewal_ >= kRenewalPatience);
     });
     CDataCenter::GetInstance().RequestRefreshToken(stored.token, [on_answer](const std::string& answer) {
         nbase::PostTaskToThread(uthread::UI, [on_answer, answer] { on_answer(answer); });
@@ -197,7 +200,7 @@ void CMainFrameLoginAndVip::RefreshUserInfo(bool force, int retry_window_ms)
         return;
     // A sign-in that could not be restored for want of an answer is restored now.
     const std::string token = IsLoggedIn() ? GetToken() : GetStoredToken();
-    if (token.empty() || sign_out_.HasUsed())
+    if (token.empty() || sign_out_.HasUsed() || (!IsLoggedIn() && IsLoginWindowVisible()))
         return;
     last_refresh_ = now;
     validate_vip_ticks_ = 0;
@@ -310,6 +313,7 @@ bool CMainFrameLoginAndVip::OpenLoginWindow(HWND over, const std::wstring& reaso
             // Whoever has given up is not signed in a moment later.
             if (!std::exchange(last_login_, {}).token.empty())
                 question_.Cancel();
+            RefreshViewer();
         }
         if (then)
             then();
@@ -317,13 +321,14 @@ bool CMainFrameLoginAndVip::OpenLoginWindow(HWND over, const std::wstring& reaso
     if (!window->ShowFor(over, on_closed))
         return false;
     login_window_ = window;
+    question_.Cancel();
     return true;
 }
 
 // Also while it is minimised with its owner: a phone may confirm the code then.
 bool CMainFrameLoginAndVip::IsLoginWindowVisible(bool reserved)
 {
-    return !reserved && login_window_;
+    return !reserved && login_window_ && !login_window_->HasEnded();
 }
 
 void CMainFrameLoginAndVip::CloseLoginWindow()
@@ -341,8 +346,6 @@ void CMainFrameLoginAndVip::Exit()
 void CMainFrameLoginAndVip::OnLoginWindowSucceeded(const login::LoginInfo& info)
 {
     last_login_ = info;
-    // A late answer for the token of the last run must not bring that viewer back.
-    WithViewer([](Viewer& viewer) { viewer.stored_token.clear(); });
     RequestUserInfo(info.token, GetTickCountInMS() + kLoginPatience,
                     [this](const std::string& answer) { OnUserInfoResponse(answer); });
 }
@@ -353,10 +356,12 @@ void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& answer)
     if (user.userId == 0) {
         LOG(ERROR) << "CMainFrameLoginAndVip::OnUserInfoResponse get user info "
                    << (answer.empty() ? "return empty." : "parsed failed.");
-        SetNobody();
+        last_login_ = {};
+        UpdateLoginButton();
         CEventBus::Instance().NotifyNumber(EVENT_ID_USER_INFO_UPDATED, 0);
         return;
     }
+    WithViewer([](Viewer& viewer) { viewer.stored_token.clear(); });
     vip_recharge_ = {};
     vip_discount_ = {};
     CLocalData::GetInstance().QueryUserInfo(user.userId, vip_recharge_, vip_discount_);
@@ -445,15 +450,19 @@ void CMainFrameLoginAndVip::OnSignInEnded()
 {
     CPlayerInterface* player = GetPlayerInterface();
     const std::function<void()> watch_on = player ? player->GetWayBack() : nullptr;
+    film_plays_on_.Cancel();
+    if (watch_on && !IsViewerHere()) // the service is asked again then
+        return ShowOnceHere(film_plays_on_.ToWeakCallback([] { RefreshViewer(); }));
     OnLogoutResponse({}, false, false);
-    const std::function<void()> ask = ToWeakCallback([this, watch_on] {
+    if (watch_on) {
+        ShowNormal();
+        OpenLoginWindow(nullptr, L"STRID_SIGN_IN_ENDED", watch_on);
+        return;
+    }
+    ShowOnceHere(ToWeakCallback([this] {
         if (!IsLoggedIn() && !IsLoginWindowVisible())
-            OpenLoginWindow(nullptr, L"STRID_SIGN_IN_ENDED", watch_on);
-    });
-    if (!watch_on)
-        return ShowUninvited(GetHWND(), ask);
-    ShowNormal();
-    ask();
+            OpenLoginWindow(platform::GetForegroundWindow(), L"STRID_SIGN_IN_ENDED", nullptr);
+    }));
 }
 
 bool CMainFrameLoginAndVip::OnLogoutSucceed()
@@ -620,7 +629,10 @@ void CMainFrameLoginAndVip::RequestUninstallerCancelVip()
 void CMainFrameLoginAndVip::OnUninstallerCancelVIPResponse(const std::string& answer)
 {
     using Status = CSearchVIPActivityWindow::Status;
-    cancel_vip_pending_ = uninstaller_cancel_vip_ = false;
+    cancel_vip_pending_ = false;
+    uninstaller_cancel_vip_ = login::check_token::IsTokenInvalid(answer); // the request follows the next sign-in
+    if (uninstaller_cancel_vip_)
+        return;
     const installer::UninstallCancelVIPResult result = installer::ParseUninstallCancelVIPResponse(answer);
     Status status = Status::Success;
     if (!result.flag || result.days <= 0) {

@@ -88,7 +88,8 @@ private:
     void OnLoginWindowSucceeded(const login::LoginInfo& info);
     void OnUserInfoResponse(const std::string& answer);
     void OnLogoutResponse(const std::string& answer, bool skip_token_save, bool reopen_login);
-    // The last step runs when it has closed, whatever the viewer did.
+    // The last step runs when it has closed, whatever the viewer did. The viewer of the last run, who could not be
+    // asked for yet, waits meanwhile.
     bool OpenLoginWindow(HWND over, const std::wstring& reason_id, std::function<void()> then);
     void CloseLoginWindow();
     void OnSignInEnded();
@@ -117,11 +118,13 @@ private:
     std::unique_ptr<CMembership> membership_;
 
     bool cold_start_sent_ = false;
+    std::uint64_t first_renewal_ = 0; // ticks
 
     std::uint64_t last_refresh_ = 0;   // ticks; 0: never
     std::uint64_t last_refusal_ = 0;   // that led to a question
     nbase::WeakCallbackFlag question_; // while it is under way
     nbase::WeakCallbackFlag sign_out_; // while it is under way
+    nbase::WeakCallbackFlag film_plays_on_;
     bool is_user_info_unreachable_ = false;
 
     ui::Button* main_login_btn_ = nullptr; // may be missing

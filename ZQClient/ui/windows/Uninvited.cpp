@@ -57,6 +57,11 @@ bool MayInterrupt(HWND window)
     return IsInFront(window) && IsFree(window) && platform::MillisecondsSinceKey() >= kPauseInTyping;
 }
 
+bool IsViewerHere()
+{
+    return platform::GetForegroundWindow() && platform::MillisecondsSinceKey() >= kPauseInTyping;
+}
+
 void ShowUninvited(HWND over, std::function<void()> show)
 {
     ShowWhen(MayInterrupt, over, std::move(show));
@@ -65,4 +70,10 @@ void ShowUninvited(HWND over, std::function<void()> show)
 void ShowOnceSeen(HWND over, std::function<void()> show)
 {
     ShowWhen(IsSeen, over, std::move(show));
+}
+
+void ShowOnceHere(std::function<void()> show)
+{
+    if (CMainInterface* main = GetMainInterface())
+        ShowWhen([](HWND) { return IsViewerHere(); }, main->GetHWND(), std::move(show));
 }

@@ -4,8 +4,7 @@
 #include <utility>
 
 #include "ZQClient/ui/cards/CardGridBox.h"
-#include "platform/window/Window.h"
-#include "uikit/core/Window.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 
 namespace {
 
@@ -42,9 +41,7 @@ void CListPlace::Restore(ui::ScrollableBox& list)
 {
     if (position_ == 0 || item_ >= list.GetItems().size())
         return;
-    ui::Window& window = *list.GetWindow();
-    for (int pass = 0; pass < 2; ++pass) // a banner's width tells its height
-        window.GetRoot()->SetPos(platform::GetClientRect(window.GetHWND()));
+    LayOutNow(*list.GetWindow());
     const ui::Control* top = list.GetItemAt(item_);
     if (const auto* grid = dynamic_cast<const CCardGridBox*>(top))
         top = grid->GetItemAt(card_ / grid->GetColumns());

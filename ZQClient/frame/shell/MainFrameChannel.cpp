@@ -409,7 +409,7 @@ void CMainFrameChannel::ShowList(ui::ListBox& list, int scroll_position)
     virtual_page_client_parent_->SetVisible(false);
     channel_page_client_->SetVisible(true);
     PlaceUnderCaption(list);
-    LayoutNow();
+    LayOutNow(*this);
     list.SetScrollPosY(scroll_position);
     OnChannelScrollChange(nullptr);
 }
@@ -421,14 +421,9 @@ void CMainFrameChannel::AttachPage(HWND window)
     channel_page_client_->SetVisible(false);
     virtual_page_client_parent_->SetVisible(true);
     caption_box_placeholder_->SetVisible(true);
-    LayoutNow(); // the window needs the place that it is about to get
+    LayOutNow(*this); // the window needs the place that it is about to get
     other_page_client_->AttachWindow(window);
     other_page_client_->Show();
-}
-
-void CMainFrameChannel::LayoutNow()
-{
-    GetRoot()->SetPos(platform::GetClientRect(GetHWND()));
 }
 
 CMainFrameChannel::ChannelPage* CMainFrameChannel::CurrentChannel()

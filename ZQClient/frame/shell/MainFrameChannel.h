@@ -89,7 +89,6 @@ private:
     bool CreateCategoryPage();
     HWND GetLoadingPage();
     int FirstPage() const; // of the navigation bar
-    void LayoutNow();
     void SetCurrentPageId(int page_id);
     ChannelPage* CurrentChannel();
     CPageWindow* CurrentPageWindow();

@@ -36,6 +36,12 @@ void ReleaseInput(HWND window)
         platform::EnableWindow(window, true);
 }
 
+void LayOutNow(ui::Window& window)
+{
+    for (int pass = 0; pass < 2; ++pass) // some controls, as a banner, find their height by their width
+        window.GetRoot()->SetPos(platform::GetClientRect(window.GetHWND()));
+}
+
 ui::CSize FitLabelToText(ui::Label& label, int width)
 {
     bool again = false;

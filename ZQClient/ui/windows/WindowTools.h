@@ -21,6 +21,9 @@ bool CreateWindowLogged(ui::Window& window, HWND parent, const std::wstring& nam
 void HoldInput(HWND window);
 void ReleaseInput(HWND window);
 
+// For code that asks for places before the next paint.
+void LayOutNow(ui::Window& window);
+
 // The size of the label's text in lines of at most this width. The label is as large as its text from then on.
 ui::CSize FitLabelToText(ui::Label& label, int width);
 

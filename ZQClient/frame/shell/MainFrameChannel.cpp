@@ -103,13 +103,6 @@ void SendErrorEvent(const char* type)
     pingback::SendErrors(event);
 }
 
-int SizeClass(int width, int height)
-{
-    if (width >= 1920)
-        return height < 1000 ? 1 : 0;
-    return width > 1024 || height > 576 ? 1 : 2;
-}
-
 } // namespace
 
 // ---- The navigation bar, the last thing that the start waits for
@@ -668,20 +661,15 @@ LRESULT CMainFrameChannel::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bo
 {
     const int width = static_cast<int>(lParam & 0xFFFF);
     const int height = static_cast<int>(lParam >> 16 & 0xFFFF);
-    const int size_class = SizeClass(width, height);
     const ChannelPage* page = CurrentChannel();
-    const bool is_seen = page && wParam != SIZE_MINIMIZED;
-    CListPlace place;
-    if (is_seen)
+    if (wParam != SIZE_MINIMIZED && CalculateAlbumItemSize(width, kPosterRatio) && page) {
+        CListPlace place;
         place.Remember(*page->list, kCaptionHeight - page->list->GetPos().top);
-    if (std::exchange(size_class_, size_class) != size_class && page)
-        for (ui::Control* item : page->list->GetItems())
-            if (auto* row = dynamic_cast<CCustomBaseBox*>(item))
-                row->AdjustToScreen(width, height);
-    if (wParam != SIZE_MINIMIZED && CalculateAlbumItemSize(width, kPosterRatio))
+        if (auto* banner = dynamic_cast<CBannerBox*>(page->list->GetItemAt(0)))
+            banner->AdjustToScreen(width, height);
         ResizeChannelCardRows();
-    if (is_seen)
         place.Restore(*page->list);
+    }
     return CMainFrameLoginAndVip::OnSize(message, wParam, lParam, handled);
 }
 

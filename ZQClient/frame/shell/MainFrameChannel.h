@@ -132,7 +132,6 @@ private:
 
     ui::CSize card_size_;
     int columns_ = 5;
-    int size_class_ = 1; // 0 large, 1 medium, 2 small
 
     CRefreshLimit refresh_limit_;
 

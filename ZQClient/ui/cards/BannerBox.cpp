@@ -63,9 +63,10 @@ void CBannerBox::SetPos(ui::UiRect rect)
     CCustomBaseBox::SetPos(rect);
 }
 
-void CBannerBox::AdjustToScreen(int width, int height)
+// The height that its width will tell it, so that one layout is enough.
+void CBannerBox::AdjustToScreen(int width, int /*height*/)
 {
-    SetFixedHeight(width < 1920 || height < 1000 ? 422 : 792);
+    SetFixedHeight((width - GetMargin().left - GetMargin().right) / 2);
 }
 
 void CBannerBox::ResetContent()

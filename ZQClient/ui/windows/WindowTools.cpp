@@ -38,8 +38,7 @@ void ReleaseInput(HWND window)
 
 void LayOutNow(ui::Window& window)
 {
-    for (int pass = 0; pass < 2; ++pass) // some controls, as a banner, find their height by their width
-        window.GetRoot()->SetPos(platform::GetClientRect(window.GetHWND()));
+    window.GetRoot()->SetPos(platform::GetClientRect(window.GetHWND()));
 }
 
 ui::CSize FitLabelToText(ui::Label& label, int width)

@@ -340,18 +340,17 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
 void CMainFrameChannel::ShowChannel(int page_id, ChannelPage& page)
 {
     CalculateAlbumItemSize(GetWindowPos().GetWidth(), kPosterRatio);
-    if (HasNothing(*page.list)) {
+    if (HasNothing(*page.list)) { // the page itself shows that it is being loaded
         AttachPage(GetLoadingPage());
-    } else {
-        ResizeChannelCardRows();
-        ShowList(*page.list, page.list->GetScrollPos().cy);
+        RefreshChannelPage(page_id, {.keep_scroll_position = true});
+        return;
     }
+    ResizeChannelCardRows();
+    ShowList(*page.list, page.list->GetScrollPos().cy);
     if (dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
         platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
-    const bool is_loading = HasNothing(*page.list); // which the page shows itself
-    if (is_loading || page.refresh_mark.needsRefresh)
-        RefreshChannelPage(
-            page_id, {.with_toast = !is_loading && page.refresh_mark.showToastOnRefresh, .keep_scroll_position = true});
+    if (page.refresh_mark.needsRefresh)
+        RefreshChannelPage(page_id, {.with_toast = page.refresh_mark.showToastOnRefresh, .keep_scroll_position = true});
 }
 
 bool CMainFrameChannel::ShowSpecChannelWnd(int page_id)

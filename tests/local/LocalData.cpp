@@ -174,15 +174,19 @@ TEST_CASE("on a full disk the viewer is still known, and what filled it can go")
     std::filesystem::remove(disk + "film");
     CHECK(data.SaveUser(user));
 
-    // The same when nothing can be written at all, whether the last client was closed (the copy) or killed.
+    // The same when nothing can be written at all, whether the last client was killed (here it still runs) or closed.
     CLocalData(utility::string::s2ws(disk + "closed 1%.db")).SaveUser(user);
-    REQUIRE(mount("none", disk.c_str(), "tmpfs", MS_REMOUNT | MS_RDONLY, "size=1m") == 0);
+    const std::string unwritable = utility::string::ws2s(FileSystem::get_appdata_dir() + L"unwritable/");
+    std::filesystem::create_directories(unwritable);
+    REQUIRE(mount(disk.c_str(), unwritable.c_str(), nullptr, MS_BIND, nullptr) == 0);
+    const std::shared_ptr<void> unbind(nullptr, [&](void*) { umount2(unwritable.c_str(), MNT_DETACH); });
+    REQUIRE(mount(nullptr, unwritable.c_str(), nullptr, MS_REMOUNT | MS_BIND | MS_RDONLY, nullptr) == 0);
     for (const char* name : {"zqclient.db", "closed 1%.db"}) {
-        CLocalData unwritable(utility::string::s2ws(disk + name));
+        CLocalData in_memory(utility::string::s2ws(unwritable + name));
         user = {};
-        CHECK(unwritable.LoadUser(user));
+        CHECK(in_memory.LoadUser(user));
         CHECK(user.userId == 7);
-        CHECK(unwritable.SaveUser(user)); // for this run
+        CHECK(in_memory.SaveUser(user)); // for this run
     }
 }
 

@@ -12,6 +12,8 @@
 
 namespace standin::artwork {
 
+std::mutex fonts;
+
 namespace {
 
 struct Release {
@@ -81,6 +83,9 @@ void Drawing::Paint(cairo_t* canvas, const Box& part, double width, double heigh
     const RsvgRectangle place{(width - part.width * scale) / 2 - (part.x - whole_.x) * scale,
                               (height - part.height * scale) / 2 - (part.y - whole_.y) * scale, whole_.width * scale,
                               whole_.height * scale};
+    std::unique_lock turn(fonts, std::defer_lock);
+    if (text_.find("<text") != std::string::npos)
+        turn.lock();
     rsvg_handle_render_document(handle.get(), canvas, &place, nullptr);
 }
 
@@ -98,6 +103,7 @@ void Letter(cairo_t* canvas, const std::string& text, Language language, const L
     if (language == Language::English && lettering.face > 0)
         face = english[lettering.face % std::size(english)];
 
+    const std::lock_guard turn(fonts);
     const std::unique_ptr<PangoLayout, Release> layout(pango_cairo_create_layout(canvas));
     const std::unique_ptr<PangoFontDescription, decltype(&pango_font_description_free)> font(
         pango_font_description_from_string(face), pango_font_description_free);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -10,6 +11,9 @@ typedef struct _cairo cairo_t;
 
 // The artwork of titles: drawings from files, and scenes made of a few families of shapes for the others.
 namespace standin::artwork {
+
+// Held by whoever draws text: Cairo 1.16 closes a font's file while another thread reads it.
+extern std::mutex fonts;
 
 struct Box {
     double x = 0;

@@ -128,7 +128,9 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
         const int episode = std::max(1, std::atoi(request.Parameter("episode").c_str()));
         char colour[8];
         std::snprintf(colour, sizeof(colour), "#%06x", Films::Colour(*title, episode));
-        return {{"colour", colour}, {"seconds", Films::Seconds(*title, episode)}};
+        return {{"name", title->name.In(Language::English)},
+                {"colour", colour},
+                {"seconds", Films::Seconds(*title, episode)}};
     }
     if (what == "store")
         return store_.Look([](const json::object& state) { return json::value(state); });

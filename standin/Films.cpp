@@ -18,6 +18,7 @@
 #include <glog/logging.h>
 #include <pango/pangocairo.h>
 
+#include "standin/Artwork.h"
 #include "standin/Common.h"
 #include "standin/Matroska.h"
 
@@ -165,6 +166,7 @@ void SetColour(cairo_t* canvas, unsigned colour, double alpha)
 
 void Write(cairo_t* canvas, const std::string& text, const char* font, double x, double y, double alpha)
 {
+    const std::lock_guard turn(artwork::fonts);
     const std::unique_ptr<PangoLayout, decltype(&g_object_unref)> layout(pango_cairo_create_layout(canvas),
                                                                          g_object_unref);
     const std::unique_ptr<PangoFontDescription, decltype(&pango_font_description_free)> face(

@@ -17,6 +17,7 @@ struct Film {
     std::string id;
     std::uint32_t colour = 0;
     int seconds = 0;
+    std::string name; // of the title, in English
 };
 
 inline boost::json::value Ask(Viewer& viewer, const std::string& what)
@@ -29,7 +30,7 @@ inline Film FilmOf(Viewer& viewer, const std::string& album, int episode)
     const boost::json::value answer = Ask(viewer, "film?id=" + album + "&episode=" + std::to_string(episode));
     const std::string colour = boost::json::value_to<std::string>(answer.at("colour"));
     return {album, static_cast<std::uint32_t>(std::stoul(colour.substr(1), nullptr, 16)),
-            boost::json::value_to<int>(answer.at("seconds"))};
+            boost::json::value_to<int>(answer.at("seconds")), boost::json::value_to<std::string>(answer.at("name"))};
 }
 
 inline bool Shows(Viewer& viewer, std::uint32_t colour)

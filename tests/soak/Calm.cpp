@@ -145,19 +145,23 @@ struct Account {
 
 Account ReadCard(Run& run)
 {
-    const POINT button = MiddleOf(run.Seen("main_login_btn"));
-    run.viewer.screen.MoveMouse({button.x - 200, button.y + 400});
-    WaitUntil([&] { return !run.Seen("tip_logout"); }, 3000);
-    run.viewer.screen.MoveMouse(button);
-    if (!run.Seen("tip_logout", 3000))
+    if (!e2e::IsSignedIn(run.viewer))
         return {};
+    const POINT button = MiddleOf(run.Seen("main_login_btn"));
+    const auto comes = [&] {
+        run.viewer.screen.MoveMouse({button.x - 200, button.y + 400});
+        WaitUntil([&] { return !run.Seen("tip_logout"); }, 3000);
+        run.viewer.screen.MoveMouse(button);
+        return static_cast<bool>(run.Seen("tip_logout", 3000));
+    };
+    Expect(WaitUntil(comes, 20000), "the viewer's card does not open");
     return {run.Seen("tip_nick_name").Text(), run.Seen("vip_time").Text()};
 }
 
 // As the service has it; empty for who is no member.
 std::string MemberUntil(Run& run, const std::string& name)
 {
-    const boost::json::object user = run.KnownUser(name);
+    const boost::json::object user = run.KnownUser("name", name);
     const auto end = user.empty() ? 0 : user.at("vip").at("expireTime").to_number<std::uint64_t>();
     return end > utility::time::GetCurrentTimestampInMS() ? utility::time::GetStringOfTimestampInS(end / 1000) : "";
 }
@@ -235,7 +239,7 @@ bool IsAsServed(const channel::DownloadTask& task)
 
 void CheckDownloads(Run& run)
 {
-    const boost::json::object user = run.KnownUser(run.signed_in);
+    const boost::json::object user = run.KnownUser("name", run.signed_in);
     if (user.empty())
         return;
     const std::string id = boost::json::serialize(user.at("id"));
@@ -269,7 +273,7 @@ void CheckDownloads(Run& run)
 // Where the service has the viewer in it; -1 for nowhere.
 int PlaceKnown(Run& run, const std::string& film)
 {
-    const boost::json::object user = run.KnownUser(run.signed_in);
+    const boost::json::object user = run.KnownUser("name", run.signed_in);
     const boost::json::value* entry = user.empty() ? nullptr : user.at("history").as_object().if_contains(film);
     return entry ? entry->at("progress").to_number<int>() : -1;
 }
@@ -313,7 +317,7 @@ void PlayFilm(Run& run)
 // What was watched last, here or elsewhere, goes on where it was left.
 void GoOn(Run& run)
 {
-    const boost::json::object user = run.KnownUser(run.signed_in);
+    const boost::json::object user = run.KnownUser("name", run.signed_in);
     if (user.empty())
         return;
     const boost::json::object& history = user.at("history").as_object();
@@ -325,7 +329,10 @@ void GoOn(Run& run)
         return;
     const int left = last->value().at("progress").to_number<int>();
     const e2e::Film film = e2e::FilmOf(run.viewer, last->key(), last->value().at("episodeNo").to_number<int>());
-    Expect(run.Click("main_history_btn") && run.Click("title_text_1", 30000), "the history does not open");
+    Expect(run.Click("main_history_btn") && run.Click("watch_history"), "the history does not open");
+    Expect(WaitUntil([&] { return run.Seen("title_text_1").Text() == film.name; }, 30000),
+           "the history does not begin with " + film.name);
+    Expect(run.Click("title_text_1"), "the history closes by itself");
     const int began = WatchFor(run, film);
     Expect(began >= left - 1 && began <= left + 10,
            "a film that was left at " + std::to_string(left) + " s goes on at " + std::to_string(began));
@@ -349,8 +356,8 @@ void CheckMemory(Run& run)
 }
 
 constexpr void (*kChecks[])(Run& run) = {
-    CloseWindows,   UseSettings, RefreshPage, CompareAccount, VisitShop,   CheckOrders,
-    CheckDownloads, PlayFilm,    GoOn,        CheckDatabase,  CheckMemory,
+    UseSettings,    RefreshPage, CompareAccount, VisitShop,     CheckOrders,
+    CheckDownloads, PlayFilm,    GoOn,           CheckDatabase, CheckMemory,
 };
 
 } // namespace
@@ -361,8 +368,10 @@ void CheckAll(Run& run)
     run.viewer.service.Clear("weather");
     run.StartClient();
     Expect(run.viewer.MainWindow(60000) != nullptr, "no main window comes");
-    for (const auto check : kChecks)
+    for (const auto check : kChecks) {
+        CloseWindows(run); // offers come by themselves
         check(run);
+    }
     run.viewer.service.Clear("requests");
 }
 

@@ -25,13 +25,11 @@ void Run::Say(const std::string& step)
     steps_ << utility::time::GetTimeStringNow().substr(11) << " " << step << std::endl;
 }
 
-void Run::Begin(bool is_signed_in)
+void Run::Begin(const std::string& email)
 {
-    if (client)
-        return StartClient();
-    if (is_signed_in) {
-        e2e::SignIn(viewer);
-        signed_in = "Mira Solenne";
+    if (!email.empty()) {
+        e2e::SignIn(viewer, email);
+        signed_in = KnownUser("email", email).at("name").as_string();
     }
     StartClient();
     Expect(static_cast<bool>(Seen("poster", 60000)), "the first page does not come");
@@ -39,7 +37,12 @@ void Run::Begin(bool is_signed_in)
 
 void Run::StartClient()
 {
-    if (client && (client->IsRunning() || client->FollowRestart(0))) {
+    if (client && !client->IsRunning()) {
+        Expect(client->WaitForEnd() == 0, "the client crashed");
+        if (!client->FollowRestart(0))
+            client.reset();
+    }
+    if (client) {
         e2e::Client second;
         Expect(second.WaitForEnd(30000) == 0, "a second start does not end");
     } else {
@@ -82,13 +85,19 @@ boost::json::object Run::Known()
     return boost::json::parse(viewer.service.Control("store")).as_object();
 }
 
-boost::json::object Run::KnownUser(const std::string& name)
+boost::json::object Run::KnownUser(const char* member, const std::string& value)
 {
     const boost::json::object known = Known();
     for (const auto& [id, user] : known.at("users").as_object())
-        if (user.at("name") == boost::json::value(name))
+        if (user.at(member) == boost::json::value(value))
             return user.as_object();
     return {};
+}
+
+std::string Run::Email()
+{
+    const boost::json::object user = KnownUser("name", signed_in);
+    return user.empty() ? "mira@example.org" : boost::json::value_to<std::string>(user.at("email"));
 }
 
 } // namespace soak

@@ -60,8 +60,8 @@ public:
 
     void Say(const std::string& step); // a line of the file of steps
 
-    // The client with its first page; when it is the first one, an earlier run may have left a viewer signed in.
-    void Begin(bool is_signed_in);
+    // The client with its first page. An earlier run may have left somebody signed in.
+    void Begin(const std::string& email);
     // Starts the client, or brings a hidden one back as a second start does.
     void StartClient();
     // A window that the desktop lists, minimised or not.
@@ -72,7 +72,8 @@ public:
 
     // All that the service keeps: users, orders, codes to scan.
     boost::json::object Known();
-    boost::json::object KnownUser(const std::string& name); // empty when there is none
+    boost::json::object KnownUser(const char* member, const std::string& value); // empty when there is none
+    std::string Email(); // of who is signed in, else of who may be
 
 private:
     std::ofstream steps_;

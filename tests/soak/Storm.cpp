@@ -25,7 +25,8 @@ constexpr const char* kJourneys[] = {
     "poster skip_ctrl",
     "poster selector_vip_btn",
     "poster selector_vip_btn pay_btn",
-    "poster download_btn start_download",
+    "poster download_btn download_quality_btn quality_QUIBO_LD download_episode_2 start_download",
+    "poster download_btn download_quality_btn quality_QUIBO_LD download_episode_3 start_download",
     "poster player_small_wnd_btn",
     "poster full_screen_ctrl",
     "poster definition_ctrl",
@@ -135,22 +136,22 @@ void UseDesktop(Run& run, Dice& dice)
     run.desk.Close(other);
 }
 
-// Late, when the code has gone from the screen meanwhile.
+// Scans the last code of a kind, which may have gone from the screen meanwhile.
 void UsePhone(Run& run, Dice& dice)
 {
-    const char* const outcome = dice.Pick({"", "", "&late=10", "&late=30", "&fail=1"});
+    const std::string outcome = dice.Pick({"", "", "&late=10", "&late=30", "&fail=1"});
+    const bool pays = dice.Below(3) > 0;
     const boost::json::object known = run.Known();
-    for (const auto& [number, order] : known.at("orders").as_object()) {
-        if (order.at("state") != "open")
-            continue;
-        run.Say("pay " + std::string(number) + outcome);
-        run.viewer.OpenOnPhone(run.viewer.service.Address() + "/pc-pay-portlet?orderSn=" + std::string(number) +
-                               outcome);
-    }
-    for (const auto& [key, scan] : known.at("scans").as_object()) {
-        run.Say("scan " + std::string(key));
-        run.viewer.OpenOnPhone(run.viewer.service.Address() + "/scan?key=" + std::string(key));
-    }
+    std::string address;
+    for (const auto& [number, order] : known.at("orders").as_object())
+        if (pays && order.at("state") == "open")
+            address = "/pc-pay-portlet?orderSn=" + std::string(number) + outcome;
+    for (const auto& [key, scan] : known.at("scans").as_object())
+        if (!pays)
+            address = "/scan?key=" + std::string(key);
+    run.Say("phone " + address);
+    if (!address.empty())
+        run.viewer.OpenOnPhone(run.viewer.service.Address() + address);
 }
 
 void ChangeWeather(Run& run, Dice& dice)
@@ -166,14 +167,14 @@ void ChangeWeather(Run& run, Dice& dice)
 void ChangeMembership(Run& run, Dice& dice)
 {
     const std::string change =
-        R"({"email": "mira@example.org", "days": )" + std::to_string(dice.Pick({-3, 0, 2, 30})) + "}";
+        R"({"email": ")" + run.Email() + R"(", "days": )" + std::to_string(dice.Pick({-3, 0, 2, 30})) + "}";
     run.Say("membership " + change);
     run.viewer.service.Control("sign-in", change);
 }
 
 void WatchElsewhere(Run& run, Dice& dice)
 {
-    const std::string place = R"({"email": "mira@example.org", "id": )" +
+    const std::string place = R"({"email": ")" + run.Email() + R"(", "id": )" +
                               std::to_string(dice.Pick({1001, 1003, 1004, 1005, 1007})) + R"(, "episode": )" +
                               std::to_string(1 + dice.Below(3)) + R"(, "progress": )" +
                               std::to_string(20 + dice.Below(150)) + "}";
@@ -193,10 +194,12 @@ void DisturbProcesses(Run& run, Dice& dice)
     }
     if (which == 1) {
         run.Say("kill the client");
-        run.client->Kill();
+        run.client.reset();
         return run.StartClient();
     }
     run.Say("the client stands still");
+    if (!run.client->IsRunning())
+        return;
     kill(run.client->Id(), SIGSTOP);
     Pause(pause);
     kill(run.client->Id(), SIGCONT);

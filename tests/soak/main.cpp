@@ -31,6 +31,8 @@ fs::path Keep(soak::Run& run, const std::string& name, const fs::path& home)
         if (fs::exists(file))
             fs::copy_file(file, kept / file.filename(), fs::copy_options::overwrite_existing);
     packages::WriteFile(kept / "requests", run.viewer.service.Control("requests"));
+    if (fs::exists(e2e::DataFolder() / "DMP"))
+        fs::copy(e2e::DataFolder() / "DMP", kept, fs::copy_options::overwrite_existing);
     packages::WriteFile(kept / "log", e2e::ReadLog("INFO"));
     return kept;
 }
@@ -42,19 +44,24 @@ int Live(int seconds, unsigned seed, const fs::path& home)
     if (std::freopen((home / "output").c_str(), "w", stdout))
         dup2(STDOUT_FILENO, STDERR_FILENO);
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    setenv("ASAN_OPTIONS", "detect_leaks=0:quarantine_size_mb=8", 0); // for the programs
+    setenv("UBSAN_OPTIONS", "print_stacktrace=1:halt_on_error=1", 0);
     const e2e::Browser browser;
     doctest::Context words; // so that those of tests/e2e end a round, too
     words.setAsDefaultForAssertsOutOfTestCases();
     words.setAssertHandler([](const doctest::AssertData& claim) { throw std::runtime_error(claim.m_expr); });
+    constexpr const char* accounts[] = {"mira@example.org", "tor@example.org", ""};
     std::optional<soak::Run> run;
     unsigned round = 0;
     int findings = 0;
     for (; std::chrono::steady_clock::now() < end; ++round) {
-        if (!run)
+        const bool is_new = !run;
+        if (is_new)
             run.emplace(home / "steps");
         try {
             run->Say("round " + std::to_string(round));
-            run->Begin((seed + round) % 2 == 1);
+            if (is_new)
+                run->Begin(accounts[(seed + round) % std::size(accounts)]);
             for (unsigned step = 0; step < 5 + (seed + round) % 21; ++step) {
                 soak::Dice dice{seed, round, step};
                 TakeStep(*run, dice);
@@ -90,5 +97,8 @@ int main(int count, char** values)
     int status = 0;
     while (waitpid(life, &status, 0) != life) {
     }
-    return WIFEXITED(status) ? WEXITSTATUS(status) : 1;
+    if (WIFEXITED(status))
+        return WEXITSTATUS(status);
+    std::fputs("the test itself ended by a signal\n", stderr);
+    return 1;
 }

@@ -80,7 +80,7 @@ TEST_CASE("A card's poster keeps its proportion in every size")
     };
     CardPage::Run([](CardPage& page) {
         for (const Case& test :
-             {Case{{190, 331}, true, 11, 22, {187, 263}}, Case{{190, 301}, false, 11, 22, {189, 265}},
+             {Case{{190, 331}, true, 11, 22, {189, 265}}, Case{{190, 301}, false, 11, 22, {189, 265}},
               Case{{100, 303}, false, 12, 23, {ui::kStretch, 140}}}) {
             CAPTURE(test.card.cx);
             CAPTURE(test.card.cy);

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr ui::CSize kFirstSize{191, 303};
-constexpr int kRankBoxHeight = 32;
+constexpr int kRankBoxHeight = 30;        // what a row adds for it, so that all posters are equally large
 constexpr float kPosterProportion = 1.4F; // height over width
 constexpr int kRankMinLimit = 150;        // a rank text may be so wide on a narrower card
 

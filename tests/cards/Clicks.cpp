@@ -27,7 +27,7 @@ class Player : public EmptyPlayer {
                          const PlaySourceInfo&, int start, float rate, const std::string& definition) override
     {
         done += "go on with " + id + " " + episode + " at " + std::to_string(start) + " " + definition;
-        CHECK(rate == 1.5F);
+        CHECK(rate == (episode == "77" ? 1.5F : 1));
         return true;
     }
 };
@@ -77,14 +77,21 @@ TEST_CASE("A click plays the album, from where the viewer stopped, or follows it
         watched.progress = 90;
         watched.rate = 1.5;
         watched.definition = "QUIBO_HD";
+        watched.timestamp = 1000;
         CLocalData::GetInstance().GetWatchHistory().Put(watched);
         CHECK(Click(*card, L"poster") == "go on with 5000000000 77 at 90000 QUIBO_HD");
 
-        // The service told the place of a followed title when the page was loaded.
+        // The service told the place of a followed title when the page was loaded. It may be another device's.
         auto* followed = new CFollowingAlbumBox;
         page.list->Add(followed);
-        followed->SetDrama({.contentId = 5'000'000'000, .category = 1, .contentEpisodeId = 76});
-        CHECK(Click(*followed, L"desc") == "go on with 5000000000 77 at 90000 QUIBO_HD");
+        channel::FollowingDramaStruct drama{.contentId = 5'000'000'000, .category = 1, .contentEpisodeId = 78};
+        drama.progress = 60;
+        for (const auto& [time, effect] : {std::pair{1000, "go on with 5000000000 77 at 90000 QUIBO_HD"},
+                                           {1001, "go on with 5000000000 78 at 60000 "}}) {
+            drama.timestamp = time;
+            followed->SetDrama(drama);
+            CHECK(Click(*followed, L"desc") == effect);
+        }
         CLocalData::GetInstance().GetWatchHistory().Replace({});
 
         const std::pair<const char*, const char*> links[] = {

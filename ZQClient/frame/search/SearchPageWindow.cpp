@@ -48,7 +48,7 @@ bool PlayHotSearch(const search::HotSearchItem& item)
     source.page = kSearchPageName;
     source.section = kHotSearchSection;
     source.title = item.title;
-    const std::string uuid = StartPlaying(source, content, FindLocalHistoryOfContent(content.id));
+    const std::string uuid = StartPlaying(source, content, FindPlace(content.id));
     if (uuid.empty())
         return false;
     source.channel = "100000001"; // the number of this page

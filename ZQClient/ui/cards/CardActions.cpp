@@ -32,11 +32,10 @@ Event MakeClickEvent(const CCustomBaseBox& card)
     return event;
 }
 
-bool Play(const CCustomBaseBox& card, const CardContent& content,
-          const std::optional<channel::HistoryAlbumStruct>& history)
+bool Play(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& place)
 {
     const PlaySourceInfo source = card.GetSource(content.title);
-    const std::string uuid = StartPlaying(source, content, history);
+    const std::string uuid = StartPlaying(source, content, place);
     if (uuid.empty())
         return false;
     pingback::SendVideoPlayClick(uuid, source.title, std::to_string(content.id), content.category, source);
@@ -51,25 +50,25 @@ int StartOf(const channel::HistoryAlbumStruct& record)
     return std::clamp(record.progress, 0, std::numeric_limits<int>::max() / 1000) * 1000;
 }
 
-std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64_t content_id)
+channel::HistoryAlbumStruct FindPlace(std::uint64_t content_id, const channel::HistoryAlbumStruct& told)
 {
-    const auto* found = CLocalData::GetInstance().GetWatchHistory().Find(std::to_string(content_id));
-    return found && content_id != 0 ? std::optional(*found) : std::nullopt;
+    const auto* here = CLocalData::GetInstance().GetWatchHistory().Find(std::to_string(content_id));
+    return here && content_id != 0 && here->timestamp >= told.timestamp ? *here : told;
 }
 
 std::string StartPlaying(const PlaySourceInfo& source, const CardContent& content,
-                         const std::optional<channel::HistoryAlbumStruct>& history)
+                         const channel::HistoryAlbumStruct& place)
 {
     CPlayerInterface* player = NeedPlayer();
     if (!player || content.id == 0)
         return {};
     const std::string id = std::to_string(content.id);
     const std::string uuid = utility::uuid::GenerateGUID();
-    if (history && !history->contentEpisodeId.empty())
-        player->PlayFromHistory(id, content.category, history->contentEpisodeId, uuid, source, StartOf(*history),
-                                static_cast<float>(history->rate), history->definition);
-    else
+    if (place.contentEpisodeId.empty())
         player->Play(id, content.category, uuid, source, 0);
+    else
+        player->PlayFromHistory(id, content.category, place.contentEpisodeId, uuid, source, StartOf(place),
+                                static_cast<float>(place.rate), place.definition);
     return uuid;
 }
 
@@ -78,11 +77,11 @@ std::string StartEpisode(const PlaySourceInfo& source, const CardContent& conten
     CPlayerInterface* player = NeedPlayer();
     if (!player || content.id == 0)
         return {};
-    const auto history = FindLocalHistoryOfContent(content.id).value_or(channel::HistoryAlbumStruct());
+    const channel::HistoryAlbumStruct place = FindPlace(content.id);
     const std::string uuid = utility::uuid::GenerateGUID();
     player->PlayEpisodeOfDrama(std::to_string(content.id), content.category, number, uuid, source,
-                               history.episodeNo == number ? StartOf(history) : 0, static_cast<float>(history.rate),
-                               history.definition);
+                               place.episodeNo == number ? StartOf(place) : 0, static_cast<float>(place.rate),
+                               place.definition);
     return uuid;
 }
 
@@ -92,27 +91,20 @@ std::string StartFromHistory(const PlaySourceInfo& source, const std::string& co
     if (!player)
         return {};
     const std::string uuid = utility::uuid::GenerateGUID();
-    if (const auto history = FindLocalHistoryOfContent(data::WholeNumber(content_id)))
-        player->PlayFromHistory(content_id, category, history->contentEpisodeId, uuid, source, StartOf(*history),
-                                static_cast<float>(history->rate), history->definition);
-    else
-        player->PlayFromHistory(content_id, category, {}, uuid, source, 0, 1.0F, {});
+    const channel::HistoryAlbumStruct place = FindPlace(data::WholeNumber(content_id));
+    player->PlayFromHistory(content_id, category, place.contentEpisodeId, uuid, source, StartOf(place),
+                            static_cast<float>(place.rate), place.definition);
     return uuid;
 }
 
-bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content)
+bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& told)
 {
-    return Play(card, content, FindLocalHistoryOfContent(content.id));
-}
-
-bool PlayFrom(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& place)
-{
-    return Play(card, content, FindLocalHistoryOfContent(content.id).value_or(place));
+    return Play(card, content, FindPlace(content.id, told));
 }
 
 bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content)
 {
-    return Play(card, content, std::nullopt);
+    return Play(card, content, {});
 }
 
 bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how)
@@ -121,7 +113,7 @@ bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct
     if (!player || shown.contentId.empty() || shown.contentEpisodeId.empty())
         return false;
     const channel::AlbumStruct album = channel::historyparser::MakeHistoryAlbum(shown);
-    const channel::HistoryAlbumStruct record = FindLocalHistoryOfContent(album.id).value_or(shown);
+    const channel::HistoryAlbumStruct record = FindPlace(album.id, shown);
     const std::string uuid = utility::uuid::GenerateGUID();
     const PlaySourceInfo source = card.GetSource(album.title);
     const bool as_episode = how == Resume::AsEpisode;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 #include <string>
 
 #include "ZQClient/data/channel/HistoryStruct.h"
@@ -17,24 +16,23 @@ struct CardContent {
     std::wstring title;
 };
 
-// What was watched last of the content, as far as this computer knows.
-std::optional<channel::HistoryAlbumStruct> FindLocalHistoryOfContent(std::uint64_t content_id);
+// Where the viewer stopped: what this computer knows or what a card was told, as of another device, whichever is newer.
+// Without an episode when neither says anything.
+channel::HistoryAlbumStruct FindPlace(std::uint64_t content_id, const channel::HistoryAlbumStruct& told = {});
 
 // Plays the content from where the viewer stopped, and reports the click. False, and nothing happens, when there is no
 // player yet or no content.
-bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content);
-// The same; where this computer knows of no place, from that one.
-bool PlayFrom(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& place);
+bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& told = {});
 // The same from the start.
 bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content);
-// For the card of a history record; what was watched since it was filled counts.
+// For the card of a history record.
 enum class Resume { FromHistory, AsEpisode };
 bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how);
 
 // For those who report the click in their own way. They give the uuid of the play, or nothing. An episode goes on where
 // the viewer stopped only when it is the one watched last.
 std::string StartPlaying(const PlaySourceInfo& source, const CardContent& content,
-                         const std::optional<channel::HistoryAlbumStruct>& history);
+                         const channel::HistoryAlbumStruct& place);
 std::string StartEpisode(const PlaySourceInfo& source, const CardContent& content, int number);
 // As from the history also when that knows nothing of it: at the usual speed then, not the one that was chosen last.
 std::string StartFromHistory(const PlaySourceInfo& source, const std::string& content_id, int category);

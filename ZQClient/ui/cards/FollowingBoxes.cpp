@@ -49,9 +49,13 @@ void CFollowingAlbumBox::SetDrama(const channel::FollowingDramaStruct& drama)
     channel::AlbumStruct album = channel::ToAlbumStruct(drama);
     album.subTitle = DescribeProgress(drama);
     SetAlbumData(album);
-    stop_.contentEpisodeId = drama.contentEpisodeId ? std::to_string(drama.contentEpisodeId) : "";
+    stop_ = {};
+    if (drama.contentEpisodeId == 0)
+        return;
+    stop_.contentEpisodeId = std::to_string(drama.contentEpisodeId);
     stop_.progress = drama.progress;
     stop_.definition = drama.definition;
+    stop_.timestamp = drama.timestamp;
 }
 
 void CFollowingAlbumBox::SetItemSize(ui::CSize size)
@@ -84,7 +88,7 @@ std::wstring CFollowingAlbumBox::GetPosterFolder() const
 
 bool CFollowingAlbumBox::OnResumeClick()
 {
-    return PlayFrom(*this, GetContent(), stop_);
+    return PlayOnClick(*this, GetContent(), stop_);
 }
 
 // ---- A row

@@ -11,9 +11,8 @@ constexpr int kCornerWidth = 23;
 
 bool PlaySearchedAlbum(const SearchedAlbum& album, std::optional<int> episode)
 {
-    const std::string uuid =
-        episode ? StartEpisode(album.source, album.content, *episode)
-                : StartPlaying(album.source, album.content, FindLocalHistoryOfContent(album.content.id));
+    const std::string uuid = episode ? StartEpisode(album.source, album.content, *episode)
+                                     : StartPlaying(album.source, album.content, FindPlace(album.content.id));
     if (uuid.empty())
         return false;
     pingback::SendVideoPlayClick(uuid, album.source.title, std::to_string(album.content.id), album.content.category,

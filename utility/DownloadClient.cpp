@@ -101,8 +101,8 @@ struct Job {
     std::wstring path;
     std::int64_t offset = 0;
     std::string referrer;
-    std::string known_tag;     // of the part that is there
-    bool refuses_text = false; // the file is none
+    std::string known_tag;      // of the part that is there
+    bool refuses_pages = false; // the file is none
 };
 
 // One request and what becomes of its answer.
@@ -211,7 +211,7 @@ bool Transfer::JudgeStatus(const Answer& answer)
 {
     status_ = answer.Status();
     // The sign-in page of a hotel's network, for example: nothing was heard of the server.
-    if (job_.refuses_text && status_ < 300 && answer.Field(http::field::content_type).starts_with("text/")) {
+    if (job_.refuses_pages && status_ < 300 && answer.Field(http::field::content_type).starts_with("text/html")) {
         status_ = 0;
         return Fail(DownloadError::BadStatus);
     }

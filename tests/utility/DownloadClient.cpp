@@ -76,8 +76,8 @@ TestServer::Handler Serving(const std::string& content, const std::string& tag)
                                      std::to_string(content.size() - 1) + "/" + size + "\r\n"
                                : "HTTP/1.1 416 Range Not Satisfiable\r\nContent-Range: bytes */" + size + "\r\n";
         const std::string rest = content.substr(std::min(begin, content.size()));
-        client.Send(head + "etag: \"" + tag + "\"\r\ncontent-length: " + std::to_string(rest.size()) + "\r\n\r\n" +
-                    rest);
+        client.Send(head + "Content-Type: text/plain\r\netag: \"" + tag +
+                    "\"\r\ncontent-length: " + std::to_string(rest.size()) + "\r\n\r\n" + rest);
     };
 }
 

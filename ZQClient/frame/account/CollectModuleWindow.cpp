@@ -100,8 +100,10 @@ void CCollectModuleWindow::DeleteSelected()
     if (cards.empty() || !GetLoginInterface()->IsLoggedIn())
         return;
     channel::CollectDeleteRequest request;
-    for (const CCollectModuleAlbumBox* card : cards)
+    for (CCollectModuleAlbumBox* card : cards) {
         request.deleteFavorites.push_back(card->GetKey());
+        card->ShowLeaving(true);
+    }
     owner_->SetDeleting(true);
     CDataCenter::GetInstance().RequestFavoritesDelete(
         GetLoginInterface()->GetToken(), request,
@@ -115,10 +117,11 @@ void CCollectModuleWindow::DeleteSelected()
 void CCollectModuleWindow::OnDeleteResponse(const std::string& answer,
                                             const std::vector<CCollectModuleAlbumBox*>& cards)
 {
-    if (!channel::collect_parser::CollectAddDelIsSuccess(answer))
-        return ShowFailureToast();
+    const bool ok = channel::collect_parser::CollectAddDelIsSuccess(answer);
     for (CCollectModuleAlbumBox* card : cards)
-        grid_.Remove(card);
+        ok ? grid_.Remove(card) : card->ShowLeaving(false);
+    if (!ok)
+        return ShowFailureToast();
     owner_->ShowDelSuccessToast();
     ShowContent();
     if (has_more_) // the service's pages have shifted: the next one would leave some out

@@ -104,8 +104,10 @@ void CSubscribeModuleWindow::DeleteTicked()
     if (cards.empty() || !GetLoginInterface()->IsLoggedIn())
         return;
     std::vector<std::uint64_t> ids;
-    for (const CLaunchedSubscribeAlbumBox* card : cards)
+    for (CLaunchedSubscribeAlbumBox* card : cards) {
         ids.push_back(card->GetId());
+        card->ShowLeaving(true);
+    }
     edit_bar_.SetDeleting(true);
     CDataCenter::GetInstance().RequestReserveCancelBatch(
         GetLoginInterface()->GetToken(), ids,
@@ -119,10 +121,11 @@ void CSubscribeModuleWindow::DeleteTicked()
 void CSubscribeModuleWindow::OnDeleteResponse(const std::string& answer,
                                               const std::vector<CLaunchedSubscribeAlbumBox*>& cards)
 {
-    if (!channel::subscribe_parser::BatchDelLaunchedSubscribeIsSuccess(answer))
-        return ShowFailureToast();
+    const bool ok = channel::subscribe_parser::BatchDelLaunchedSubscribeIsSuccess(answer);
     for (CLaunchedSubscribeAlbumBox* card : cards)
-        launched_.Remove(card);
+        ok ? launched_.Remove(card) : card->ShowLeaving(false);
+    if (!ok)
+        return ShowFailureToast();
     edit_bar_.Enable(!launched_.IsEmpty());
     ShowContent();
     owner_->ShowDelSuccessToast();

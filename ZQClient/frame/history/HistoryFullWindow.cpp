@@ -76,6 +76,8 @@ void CHistoryFullWindow::ShowCardsInView()
 void CHistoryFullWindow::ClearHistory()
 {
     clear_all_->SetEnabled(false);
+    for (ui::Control* group : client_->GetItems())
+        static_cast<CHistoryGridBox*>(group)->ShowLeaving(true);
     history::Clear(ToWeakCallback([this](const wchar_t* failure) {
         LoadHistoryData();
         if (failure)

@@ -37,6 +37,12 @@ void CCustomBaseBox::Clear()
     source_location_ = 0;
 }
 
+void CCustomBaseBox::ShowLeaving(bool leaving)
+{
+    SetAlpha(leaving ? 80 : 255);
+    SetEnabled(!leaving);
+}
+
 void CCustomBaseBox::CopyContext(const CCustomBaseBox& from)
 {
     source_ = from.source_;

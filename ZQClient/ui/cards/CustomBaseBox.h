@@ -31,6 +31,7 @@ public:
     virtual void ReportExposure() {}
     virtual void ShowRankInfo(bool /*show*/) {}
     virtual bool HasRankInfo() const { return false; }
+    void ShowLeaving(bool leaving); // the viewer has deleted it, and the service is asked
 
     // ---- Where it is shown. A channel and a section may have a prefix, mostly their number.
     void SetSourcePage(const std::string& page) { source_.page = page; }

@@ -13,6 +13,7 @@
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "uikit/core/LangStrings.h"
+#include "uikit/core/Ref.h"
 #include "uikit/core/Window.h"
 #include "utility/FileSystem.h"
 
@@ -207,14 +208,18 @@ void CHistoryModuleAlbumBox::ShowDeleteButton(bool show)
     corner_->SetVisible(!show);
 }
 
-// Nothing of this needs the card, which a newer list may replace meanwhile.
+// A newer list may replace the card meanwhile.
 void CHistoryModuleAlbumBox::OnDeleteClicked()
 {
     const Question question{L"[STRID_DELETE_HISTORY_TIP_FORE]" + Literal(album_.title) +
                                 L"[STRID_DELETE_HISTORY_TIP_BACK]",
                             L"STRID_DELETE_HISTORY_TIP2", L"STRID_CONFIRM", L"STRID_CANCEL"};
-    Confirm(nullptr, question, [record = record_] {
-        history::Delete(record, [](const wchar_t* failure) {
+    Confirm(nullptr, question, [record = record_, card = ui::Ref(this)] {
+        if (card)
+            card->ShowLeaving(true);
+        history::Delete(record, [card](const wchar_t* failure) {
+            if (card)
+                card->ShowLeaving(false);
             if (CMainInterface* main = failure ? GetMainInterface() : nullptr)
                 CToastWindow::Show(main->GetHWND(), failure);
         });

@@ -61,8 +61,10 @@ void CHDownloadingBox::UpdateProgress(const channel::DownloadProgress& progress)
     if (!IsBuilt())
         return;
     const auto total = static_cast<std::int64_t>(progress.task.fileSize);
-    const auto size = [](std::int64_t bytes) { return bytes > 0 ? FormatSize(bytes) : L"0M"; };
-    size_->SetText(size(progress.done) + L"/" + size(total));
+    std::wstring size = progress.done > 0 ? FormatSize(progress.done) : total > 0 ? L"0M" : L"";
+    if (total > 0) // the server has said it
+        size += L"/" + FormatSize(total);
+    size_->SetText(size);
     bar_->SetValue(total > 0 ? 100.0 * static_cast<double>(progress.done) / static_cast<double>(total) : 0);
 
     const bool was_running = std::exchange(is_running_, progress.status == DownloadStatus::Running);

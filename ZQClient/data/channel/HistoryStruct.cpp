@@ -114,6 +114,11 @@ bool ParseHistoryDeleteResponse(const std::string& answer)
     return Judge({.parser = "channel::historyparser::ParseHistoryDeleteResponse"}, answer).good;
 }
 
+bool IsUploadAccepted(const std::string& answer)
+{
+    return WorthOf(answer) == Worth::Good;
+}
+
 bool NewerFirst(const HistoryAlbumStruct& a, const HistoryAlbumStruct& b)
 {
     return a.timestamp > b.timestamp;

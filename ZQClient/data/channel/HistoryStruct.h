@@ -68,6 +68,7 @@ namespace historyparser {
 
 std::vector<HistoryAlbumStruct> ParseHistoryData(const std::string& answer);
 bool ParseHistoryDeleteResponse(const std::string& answer);
+bool IsUploadAccepted(const std::string& answer);
 
 bool NewerFirst(const HistoryAlbumStruct& a, const HistoryAlbumStruct& b);
 void RemoveIncompleteHistory(std::vector<HistoryAlbumStruct>& records);

@@ -8,7 +8,6 @@
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/ToJson.h"
-#include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/data/setting/SettingStruct.h"
 #include "ZQClient/net/NetManager.h"
@@ -294,7 +293,7 @@ void CDataCenter::UploadPlayHistoryBatch(Text token, const channel::HistoryUploa
             answer = CNetManager::GetInstance().Post(request.url, request.headers.fields, request.body);
             CheckResponseCode(answer, token);
             done = end;
-        } while (done < records.size() && history::IsAccepted(answer));
+        } while (done < records.size() && channel::historyparser::IsUploadAccepted(answer));
 
         std::vector<std::string> ids;
         for (const channel::HistoryAlbumStruct& record : records)

@@ -88,11 +88,6 @@ Records Newest(std::size_t most)
     return records;
 }
 
-bool IsAccepted(const std::string& answer)
-{
-    return data::Judge({.parser = "history::IsAccepted", .wrong_code = nullptr, .exception = nullptr}, answer).good;
-}
-
 void Sync(std::function<void(const std::string& answer)> done)
 {
     const std::string token = GetViewerToken();

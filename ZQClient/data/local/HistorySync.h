@@ -19,7 +19,6 @@ Records Newest(std::size_t most = 200);
 
 // Takes in the service's records, then uploads ours. The callback gets the answer, empty when none came.
 void Sync(std::function<void(const std::string& answer)> done);
-bool IsAccepted(const std::string& answer);
 // Only the second half: what the service does not have yet.
 void Upload();
 

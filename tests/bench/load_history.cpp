@@ -29,7 +29,7 @@ int main()
         "'2026-01-01 "
         "12:00:00','QUIBO_HD',1.0,0,strftime('%s','now')*1000-i,0,1,'','0','0','[{\"id\":1,\"name\":\"new\",\"sort\":1}"
         "]',"
-        "8.5 FROM n",
+        "8.5,2,12 FROM n",
         nullptr, nullptr, nullptr);
     sqlite3_close(database);
 

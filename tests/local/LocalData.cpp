@@ -117,6 +117,7 @@ TEST_CASE("files of earlier versions open and keep their rows")
     CHECK(std::to_string(record.timestamp) == now);
     CHECK(record.score == -1.0);
     CHECK(record.rate == 1.0);
+    CHECK(record.resourceStatus == -1);
     CHECK(record.cornerInfoList.empty());
 
     login::SavedUserInfo user;
@@ -259,12 +260,17 @@ TEST_CASE("watch history is written behind the list that windows see")
     HistoryAlbumStruct first = Watched("1", now, owner);
     first.contentTitle = first.contentEpisodeId = kQuotes;
     first.cornerInfoList = {{2, {1, "new", 2}}};
+    first.resourceStatus = 2;
+    first.resourceNum = 12;
     ClientThreads::OnUi([&] {
         data.Init();
         history.Put(first);
         history.Put(Watched("2", now, owner));
         first.timestamp = now + 1;
-        history.Put(first);
+        HistoryAlbumStruct from_player = first;
+        from_player.resourceStatus = -1;
+        from_player.resourceNum = 0;
+        history.Put(from_player);
         CHECK(Titles(history) == "1 2 ");
     });
     LetItWrite();

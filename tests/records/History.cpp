@@ -97,6 +97,7 @@ TEST_CASE("the service's records are merged into the local ones")
     std::vector<HistoryAlbumStruct> service{Watched("same", "A", 10, 2), Watched("older", "B", 21, 2),
                                             Watched("renamed", "Ц", 5, 2), Watched("new", "D", 1, 2)};
     service[0].horizontalUrl = "cover";
+    service[0].resourceNum = 12;
     const auto merged = MergeLocalHistory(service, local);
 
     std::string result;
@@ -104,4 +105,5 @@ TEST_CASE("the service's records are merged into the local ones")
         result += record.contentId + '/' + record.contentTitle + '/' + std::to_string(record.progress) + ' ';
     CHECK(result == "renamed/Ц/1 older/B/2 same/A/1 new/D/2 ");
     CHECK(merged[2].horizontalUrl == "cover");
+    CHECK(merged[2].resourceNum == 12);
 }

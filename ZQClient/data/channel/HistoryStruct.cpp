@@ -200,6 +200,8 @@ void MergeHistoryRow(HistoryAlbumStruct& local, const HistoryAlbumStruct& from_s
         local.horizontalUrl = from_service.horizontalUrl;
     local.cornerInfoList = from_service.cornerInfoList;
     local.score = from_service.score;
+    local.resourceStatus = from_service.resourceStatus;
+    local.resourceNum = from_service.resourceNum;
     local.contentTitle = from_service.contentTitle; // it may be in another language now
 }
 

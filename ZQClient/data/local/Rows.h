@@ -32,7 +32,8 @@ inline const auto& Columns(Of<HistoryAlbumStruct>)
         Column<Number<int>>("FINISH", &R::finish), Column("STATE", &R::state),
         Column("BACKEND_HISTORY_ID", &R::backendHistoryId), Column<Digits>("BACKEND_UID", &R::backendUid),
         Column<Digits>("BACKEND_TAG", &R::backendTag), Column<Badges>("CORNER_INFO", &R::cornerInfoList),
-        Column("SCORE", &R::score));
+        Column("SCORE", &R::score), Column("RESOURCE_STATUS", &R::resourceStatus),
+        Column("RESOURCE_NUM", &R::resourceNum));
     return columns;
 }
 

@@ -47,8 +47,13 @@ const WatchHistory::Record* WatchHistory::FindEpisode(const std::string& episode
     return episode_id.empty() || found == records_.end() ? nullptr : &*found;
 }
 
-void WatchHistory::Put(const Record& record)
+void WatchHistory::Put(Record record)
 {
+    // How many episodes there are is known from the service's list only.
+    if (const Record* before = Find(record.contentId); before && record.resourceStatus < 0) {
+        record.resourceStatus = before->resourceStatus;
+        record.resourceNum = before->resourceNum;
+    }
     Note({{{record.uid, record.contentId}, record}});
     std::erase_if(records_, [&](const Record& old) { return old.contentId == record.contentId; });
     records_.insert(std::ranges::lower_bound(records_, record, NewerFirst), record);

@@ -29,8 +29,8 @@ public:
     const Record* Find(const std::string& content_id) const;
     const Record* FindEpisode(const std::string& episode_id) const;
 
-    void Put(const Record& record); // in place of what its title had
-    void Replace(Records records);  // all; what is not among them is deleted
+    void Put(Record record);       // in place of what its title had
+    void Replace(Records records); // all; what is not among them is deleted
 
     void Load(); // the list of who watches now
     // Keeps only what the service does not have yet.

@@ -29,7 +29,8 @@ std::string Describe(const std::vector<channel::HistoryGroupStruct>& groups)
         for (const channel::HistoryAlbumStruct& record : group.items)
             text += record.contentId + ' ' + std::to_string(record.timestamp) + record.contentTitle +
                     record.horizontalUrl + channel::CornerInfoToText(record.cornerInfoList) +
-                    std::to_string(record.score);
+                    std::to_string(record.score) + std::to_string(record.resourceStatus) + ' ' +
+                    std::to_string(record.resourceNum);
         text += '\n';
     }
     return text;

@@ -271,6 +271,24 @@ TEST_CASE("What the service refuses waits until the others are there")
     }
 }
 
+TEST_CASE("When the membership has ended the queue says so, and asks for no more")
+{
+    Downloads downloads;
+    Road::Get().Weather(R"({"path":"/app/drama/download","code":"A0301"})");
+    std::vector<DownloadTask> tasks;
+    for (int episode = 1; episode <= 9; ++episode)
+        tasks.push_back(Downloads::Task(episode));
+    downloads.Add(tasks);
+    REQUIRE(downloads.WaitUntil([&](const auto&) { return downloads.viewer.refusals > 0; }));
+    downloads.Do([&](CDownloadScheduler& scheduler) {
+        downloads.viewer.is_vip = false;
+        scheduler.LoadDownloadTask(); // as each answer does that tells who the viewer is
+        CHECK(scheduler.GetCurrent()->status == DownloadStatus::NeedsVip);
+        CHECK(std::ranges::count(scheduler.GetEntries(), DownloadStatus::Waiting, &DownloadProgress::status) == 8);
+    });
+    CHECK(Road::Get().Noted("/app/drama/download").size() == 1);
+}
+
 TEST_CASE("Files above 2 GiB go on where they were")
 {
     constexpr std::int64_t there = 0x1'0000'0000 + 5;

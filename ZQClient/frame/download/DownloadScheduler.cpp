@@ -29,6 +29,7 @@ namespace {
 constexpr std::uintmax_t kLeastFreeBytes = 500 * 1024 * 1024;
 constexpr std::chrono::milliseconds kBeforeTry[] = {0ms, 500ms, 2s};
 constexpr std::chrono::minutes kBetweenFailures{1};
+constexpr std::chrono::seconds kAfterRefusal{1}; // mostly enough to hear whether the viewer is still a member
 
 // Which waiting task goes first. One that is paused is never chosen.
 constexpr int kPreference[] = {DOWNLOAD_STATE_RECEIVING, DOWNLOAD_STATE_DOWNLOADING, DOWNLOAD_STATE_WAITING,
@@ -116,6 +117,9 @@ void CDownloadScheduler::StartDownloadTask(Entry& entry)
     CLoginInterface* login = GetLoginInterface();
     if (!login || !login->IsVip()) {
         LOG(ERROR) << "CDownloadScheduler::StartDownloadTask can only start download task of vip users.";
+        for (Entry& other : entries_) // that may be all that was wrong with them
+            if (other.status == Status::Refused)
+                Show(other, Status::Waiting);
         return Show(entry, Status::NeedsVip);
     }
     if (entry.task.state == DOWNLOAD_STATE_PAUSED)
@@ -210,8 +214,10 @@ void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
     DownloadTask& task = current_->task;
     const std::string address = download::ReadAddress(answer);
     if (address.empty()) {
-        const bool is_missing = answer == "invalidate" || data::WorthOf(answer, "0000") == data::Worth::Missing;
-        return is_missing ? WaitForNetwork() : PassOver();
+        if (answer == "invalidate" || data::WorthOf(answer, "0000") == data::Worth::Missing)
+            return WaitForNetwork();
+        TellOfRefusal();
+        return PassOver();
     }
     if (task.localPath.empty() && !ChooseFile(address))
         return;
@@ -303,7 +309,7 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end)
 void CDownloadScheduler::WaitForNetwork()
 {
     Show(*current_, Status::NetworkFailed);
-    ContinueLater();
+    ContinueLater(kBetweenFailures);
 }
 
 // Nobody knows whether it will ever come. It is asked for again when the others are there.
@@ -317,13 +323,12 @@ void CDownloadScheduler::PassOver()
     Show(refused, Status::Refused);
     const bool is_any_left = std::ranges::any_of(
         entries_, [](const Entry& entry) { return entry.status != Status::Refused && entry.status != Status::Paused; });
-    is_any_left ? ContinueDownloadTask() : ContinueLater();
+    ContinueLater(is_any_left ? kAfterRefusal : kBetweenFailures);
 }
 
-void CDownloadScheduler::ContinueLater()
+void CDownloadScheduler::ContinueLater(std::chrono::milliseconds pause)
 {
-    nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this] { ContinueDownloadTask(); }),
-                                   kBetweenFailures);
+    nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this] { ContinueDownloadTask(); }), pause);
 }
 
 void CDownloadScheduler::TryAgain(void (CDownloadScheduler::*step)(), Status failure)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <list>
 #include <optional>
@@ -58,7 +59,7 @@ private:
     void OnTransferEnd(CDownloadTransfer::End end);
     void WaitForNetwork();
     void PassOver();
-    void ContinueLater();
+    void ContinueLater(std::chrono::milliseconds pause);
     void FinishDownloadTask();
     void TryAgain(void (CDownloadScheduler::*step)(), Status failure);
 

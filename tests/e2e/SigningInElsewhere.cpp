@@ -51,8 +51,8 @@ TEST_CASE("The end of a trial asks to sign in over the player, which takes input
     const auto bring_up = [&](HWND window) {
         return WaitUntil([&] { return desk.Activate(window), desk.ActiveWindow() == window; }, kPatience);
     };
-    REQUIRE(bring_up(editor));
     viewer.service.Control("sign-out", R"({"email": "tor@example.org"})");
+    viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "delay": 2000})"); // the viewer is gone by then
     const int questions = viewer.service.CountRequests("/auth/pc/userInfo");
     int episode = 1;
     REQUIRE(WaitUntil(
@@ -61,7 +61,7 @@ TEST_CASE("The end of a trial asks to sign in over the player, which takes input
             for (desktop::Element button : viewer.reader.FindNow("selector_episode_list").Children())
                 if (button.Text() == std::to_string(episode))
                     button.Press();
-            return viewer.service.WaitForRequest("/auth/pc/userInfo", questions + 1, 5000);
+            return bring_up(editor) && viewer.service.WaitForRequest("/auth/pc/userInfo", questions + 1, 5000);
         },
         60000));
     CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, episode)));
@@ -115,7 +115,7 @@ TEST_CASE("Without a renewal the stored sign-in has to do, and nobody is signed 
     Client client;
     WaitForFirstPage(viewer);
     Use(viewer, "main_login_btn");
-    REQUIRE(Comes(viewer, "quick_login_login_btn"));
+    REQUIRE(Comes(viewer, "password_edit"));
     const int questions = viewer.service.CountRequests("/auth/pc/userInfo");
     CHECK_FALSE(viewer.service.WaitForRequest("/auth/pc/userInfo", questions + 2, 1500));
     viewer.screen.Key("Escape");

@@ -66,10 +66,12 @@ TEST_CASE("A second start says that the running client does not answer")
     REQUIRE(viewer.MainWindow());
     kill(client.Id(), SIGSTOP);
     e2e::Client second;
-    CHECK(viewer.reader.Find("place", 60000)); // of the logs
+    const auto has_window = [] { return platform::FindWindow(L"ZQClientReportUI", L"Vemo") != nullptr; };
+    CHECK(e2e::WaitUntil(has_window, 60000)); // a screen reader would wait for the client, too
     CHECK(second.WaitForEnd() == 0);
-    REQUIRE(viewer.Click("close"));
     kill(client.Id(), SIGCONT);
+    CHECK(viewer.Click("close"));
+    CHECK(e2e::WaitUntil([&] { return !has_window(); }));
 }
 
 TEST_CASE("A client without a service waits for it with its window open")

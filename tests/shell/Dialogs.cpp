@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "ZQClient/core/ModalParentWindow.h"
 #include "ZQClient/ui/windows/CountDown.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/DropDownWindow.h"
@@ -117,23 +118,40 @@ TEST_CASE("What nobody asked for waits while the viewer is elsewhere, in a dialo
     });
 }
 
-TEST_CASE("The modal parent is enabled again although the child that it named is gone")
+TEST_CASE("A window with others to hold is told of its dialog, and again when that goes")
 {
     OnUi([](const Shell& shell) {
-        struct Parent : CModalParentWindow {
-            HWND GetParentHWND() override { return child; }
+        struct Parent : CNothingWindow, CModalParentWindow {
+            Parent() : CNothingWindow(MainCover) {}
+            HWND GetParentHWND() override { return GetHWND(); }
             void DisableForModal() override { ++disabled; }
             void EnableAfterModal() override { --disabled; }
-            HWND child = nullptr;
             int disabled = 0;
-        } parent;
-        parent.child = platform::CreateWindow({L"child"}, L"", WS_CHILD, 0, {0, 0, 9, 9}, shell.owner, nullptr);
+        };
+        auto* parent = new Parent;
+        REQUIRE(CreateWindowLogged(*parent, shell.owner, L"parent", kPopupStyle, "test"));
         auto* dialog = new Dialog;
-        CHECK(dialog->Open(shell.owner, {}, {.modal_parent = &parent}));
-        CHECK(parent.disabled == 1);
-        platform::DestroyWindow(parent.child);
+        CHECK(dialog->Open(parent->GetHWND()));
+        CHECK(parent->disabled == 1);
         dialog->End(0);
-        CHECK(parent.disabled == 0);
+        CHECK(parent->disabled == 0);
+    });
+}
+
+TEST_CASE("A dialog for a window that another one holds lies over that one")
+{
+    OnUi([](const Shell& shell) {
+        auto* first = new Dialog;
+        auto* second = new Dialog;
+        CHECK(first->Open(shell.owner));
+        CHECK(second->Open(shell.owner));
+        CHECK(BelongsTo(second->GetHWND(), first->GetHWND()));
+        CHECK_FALSE(platform::IsWindowEnabled(first->GetHWND()));
+        second->End(0);
+        CHECK(platform::IsWindowEnabled(first->GetHWND()));
+        CHECK(platform::GetFocus() == first->GetHWND());
+        first->End(0);
+        CHECK(desktop::WaitUntil([&] { return IsFree(shell.owner); }));
     });
 }
 

@@ -8,7 +8,6 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
-#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/PictureLoader.h"
@@ -21,6 +20,7 @@
 #include "ZQClient/ui/windows/LoadingCover.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/TimerQueue.h"
 #include "utility/String.h"
 
@@ -60,14 +60,7 @@ CLoginWindow::~CLoginWindow() = default;
 
 bool CLoginWindow::ShowFor(HWND asking, OnResult on_result)
 {
-    CPlayerInterface* player = GetPlayerInterface();
-    const HWND player_window = player ? player->GetHWND() : nullptr;
-    HWND over = asking;
-    while (over && over != player_window && !dynamic_cast<CDialogWindow*>(ui::Window::FromHandle(over)))
-        over = platform::GetParent(over);
-    Options options;
-    options.modal_parent = dynamic_cast<CModalParentWindow*>(ui::Window::FromHandle(over));
-    return Open(over, std::move(on_result), options);
+    return Open(GetFamilyHead(asking), std::move(on_result));
 }
 
 void CLoginWindow::InitWindow()

@@ -38,7 +38,7 @@ std::string GetUser()
 } // namespace
 
 void CPlayerDownloadWindow::Show(HWND over, const channel::DramaDetailStruct& album, const Qualities& qualities,
-                                 const std::string& quality, CModalParentWindow* modal_parent)
+                                 const std::string& quality)
 {
     auto* window = new CPlayerDownloadWindow;
     window->album_ = album;
@@ -54,7 +54,7 @@ void CPlayerDownloadWindow::Show(HWND over, const channel::DramaDetailStruct& al
         else if (result == Accepted)
             (new CPlayerDownloadStartedTipWindow)->Open(over, after_tip, {L"ZQClientPlayerDownloadStartedTipWindow"});
     };
-    window->Open(over, after, {.name = L"ZQClientDownloadWindow", .modal_parent = modal_parent});
+    window->Open(over, after, {.name = L"ZQClientDownloadWindow"});
 }
 
 void CPlayerDownloadWindow::InitWindow()

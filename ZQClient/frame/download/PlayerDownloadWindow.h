@@ -18,7 +18,7 @@ public:
 
     // Over the player, or over the main window (none).
     static void Show(HWND over, const channel::DramaDetailStruct& album, const Qualities& qualities,
-                     const std::string& quality, CModalParentWindow* modal_parent = nullptr);
+                     const std::string& quality);
 
     std::wstring GetSkinFile() const override { return L"PlayerDownloadUI.xml"; }
     std::wstring GetWindowClassName() const override { return L"PlayerDownloadWindow"; }

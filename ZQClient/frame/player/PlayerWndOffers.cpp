@@ -236,5 +236,5 @@ int CPlayerWndChildWnd::ShowLogin(HWND owner)
 void CPlayerWndChildWnd::OpenDownloadWindow()
 {
     if (!drama_detail_.episodeVo.empty())
-        CPlayerDownloadWindow::Show(GetHWND(), drama_detail_, front_.definitions, GetCurrentDefinition(), this);
+        CPlayerDownloadWindow::Show(GetHWND(), drama_detail_, front_.definitions, GetCurrentDefinition());
 }

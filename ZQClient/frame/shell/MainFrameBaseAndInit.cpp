@@ -116,14 +116,13 @@ void CMainFrameBaseAndInit::Start()
 void CMainFrameBaseAndInit::StartWithStartingWnd()
 {
     for (int attempt = 0; attempt < kSplashAttempts; ++attempt) {
-        starting_window_ = new CStartingWindow(ToWeakCallback([this] { CreateMainFrame(); }));
-        starting_window_handle_ =
-            starting_window_->Create(nullptr, L"StartingWindow", WS_POPUP, WS_EX_TOOLWINDOW, true);
-        if (platform::IsWindow(starting_window_handle_)) {
-            starting_window_->CenterWindow();
-            RunLater(kSplashAfter, [this] { platform::ShowWindow(starting_window_handle_, SW_SHOWNORMAL); });
+        auto* window = new CStartingWindow(ToWeakCallback([this] { CreateMainFrame(); }));
+        starting_window_ = window->Create(nullptr, L"StartingWindow", WS_POPUP, WS_EX_TOOLWINDOW, true);
+        if (platform::IsWindow(starting_window_)) {
+            window->CenterWindow();
+            RunLater(kSplashAfter, [this] { platform::ShowWindow(starting_window_, SW_SHOWNORMAL); });
             // A service that hangs is waited for in the main window.
-            RunLater(kPatience, [this] { platform::PostMessage(starting_window_handle_, WM_CLOSE, 0, 0); });
+            RunLater(kPatience, [this] { platform::PostMessage(starting_window_, WM_CLOSE, 0, 0); });
             return;
         }
         LOG(ERROR) << "CMainFrameBaseAndInit::StartWithStartingWnd Window create failed. error code:"
@@ -184,8 +183,8 @@ void CMainFrameBaseAndInit::FinishStartStep()
         FinishNetInit();
     else if (!AskUntil(StartStep::Failed))
         return;
-    else if (platform::IsWindow(starting_window_handle_))
-        platform::PostMessage(starting_window_handle_, WM_CLOSE, 0, 0);
+    else if (platform::IsWindow(starting_window_))
+        platform::PostMessage(starting_window_, WM_CLOSE, 0, 0);
     else
         platform::PostQuitMessage(0);
 }
@@ -232,7 +231,7 @@ void CMainFrameBaseAndInit::CreateMainFrame()
                            false)) {
         unsetenv(kFailedStarts);
         // A service that has been quicker than the splash sends the page sooner than its grey shapes are drawn.
-        if (is_net_init_done_ && !platform::IsWindowVisible(starting_window_handle_))
+        if (is_net_init_done_ && !platform::IsWindowVisible(starting_window_))
             RunLater(kQuickPage, [this] { ComeUp(); });
         else
             ComeUp();
@@ -581,8 +580,7 @@ void CMainFrameBaseAndInit::ShowNormal()
 void CMainFrameBaseAndInit::ShowAndActivate()
 {
     ShowNormal();
-    platform::SetFocus(GetHWND());
-    platform::BringWindowToTop(GetHWND());
+    platform::SetForegroundWindow(GetHWND());
 }
 
 bool CMainFrameBaseAndInit::EnableForModal(bool enable)

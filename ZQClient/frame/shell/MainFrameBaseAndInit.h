@@ -20,7 +20,6 @@
 #include "uikit/controls/RichEdit.h"
 
 class CObscureCover;
-class CStartingWindow;
 class CTrayMenuWindow;
 class CWindowBox;
 
@@ -192,8 +191,7 @@ private:
     void ExitIfOutOfReach();
 
     std::list<StartStep> start_steps_;
-    CStartingWindow* starting_window_ = nullptr;
-    HWND starting_window_handle_ = nullptr;
+    HWND starting_window_ = nullptr;
     bool is_initialised_ = false;
     bool is_net_init_done_ = false;
     bool has_come_up_ = false;

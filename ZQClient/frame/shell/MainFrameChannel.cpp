@@ -827,10 +827,10 @@ int CMainFrameChannel::PositionNetDisconnectWnd(const WINDOWPOS* position, int o
 void CMainFrameChannel::ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, CCustomBaseBox* row,
                                                 std::function<void()> on_close)
 {
-    CObscureCover cover;
-    if (!cover || !row)
+    auto cover = std::make_unique<CWindowCover>(nullptr);
+    if (!*cover || !row)
         return;
-    const HWND owner = cover.GetOwner();
+    const HWND owner = cover->GetOwner();
     if (!more_album_window_) {
         auto* window = new CChannelMoreAlbumWindow;
         if (!CreateWindowLogged(*window, owner, L"ZQClientSettingWindow", kPopupParentStyle,
@@ -838,7 +838,7 @@ void CMainFrameChannel::ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct
             return;
         more_album_window_ = window;
     }
-    cover.SetWindow(more_album_window_->GetHWND());
+    cover->SetWindow(more_album_window_->GetHWND());
     more_album_cover_ = std::move(cover);
     on_more_album_closed_ = std::move(on_close);
 
@@ -855,11 +855,14 @@ void CMainFrameChannel::ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct
 
 void CMainFrameChannel::OnMoreAlbumWndClose()
 {
+    if (!more_album_cover_)
+        return;
     if (const auto on_closed = std::exchange(on_more_album_closed_, nullptr))
         on_closed();
     more_album_window_->ShowWindow(false, false);
-    auto cover = std::make_shared<std::optional<CObscureCover>>(std::exchange(more_album_cover_, std::nullopt));
-    RunLater(kCoverStays, [cover] { cover->reset(); });
+    const std::shared_ptr<CWindowCover> cover = std::move(more_album_cover_);
+    cover->GiveInputBack();
+    RunLater(kCoverStays, [cover] {}); // and no longer
 }
 
 LRESULT CMainFrameChannel::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)

@@ -2,7 +2,6 @@
 
 #include <deque>
 #include <map>
-#include <optional>
 #include <vector>
 
 #include "ZQClient/data/channel/ChannelPageStruct.h"
@@ -10,7 +9,7 @@
 #include "ZQClient/frame/browse/PageWindow.h"
 #include "ZQClient/frame/browse/RefreshLimit.h"
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
-#include "ZQClient/ui/windows/ObscureCover.h"
+#include "ZQClient/ui/windows/WindowCover.h"
 
 class CBannerBox;
 class CChannelMoreAlbumWindow;
@@ -137,6 +136,6 @@ private:
 
     CChannelNetDisconnectPopWnd* net_disconnect_window_ = nullptr; // these two are made when they are first needed
     CChannelMoreAlbumWindow* more_album_window_ = nullptr;
-    std::optional<CObscureCover> more_album_cover_;
+    std::unique_ptr<CWindowCover> more_album_cover_;
     std::function<void()> on_more_album_closed_;
 };

@@ -150,14 +150,13 @@ bool CMainFramePopWnd::ShowObscureCoverWindow(bool show_next_on_hide)
 
 bool CMainFramePopWnd::CreateCover()
 {
-    if (GetObscureCoverHwnd())
+    if (cover_)
         return true;
-    cover_ = new CNothingWindow(CNothingWindow::MainCover);
-    if (CreateWindowLogged(*cover_, GetHWND(), L"ZQClientObscureCoverWindow", kPopupParentStyle,
-                           "CMainFramePopWnd::ShowObscureCoverWindow"))
-        return true;
-    cover_ = nullptr;
-    return false;
+    auto* cover = new CNothingWindow(CNothingWindow::MainCover);
+    CreateWindowLogged(*cover, GetHWND(), L"ZQClientObscureCoverWindow", kPopupParentStyle,
+                       "CMainFramePopWnd::ShowObscureCoverWindow");
+    cover_ = cover;
+    return cover_;
 }
 
 void CMainFramePopWnd::HideObscureCoverWindow()
@@ -172,12 +171,12 @@ void CMainFramePopWnd::HideObscureCoverWindow()
 
 HWND CMainFramePopWnd::GetObscureCoverHwnd()
 {
-    return cover_ && platform::IsWindow(cover_->GetHWND()) ? cover_->GetHWND() : nullptr;
+    return cover_ ? cover_->GetHWND() : nullptr;
 }
 
 void CMainFramePopWnd::SetObscureCoverOwner(HWND window)
 {
-    if (GetObscureCoverHwnd())
+    if (cover_)
         cover_->SetCoveredWindow(window);
 }
 
@@ -204,40 +203,33 @@ void CMainFramePopWnd::ClosePopupWindow()
 {
     if (nbase::ThreadManager::QueryThreadId() != uthread::UI)
         RunLater(0ms, [this] { ClosePopupWindow(); });
-    else if (platform::IsWindow(popup_window_))
+    else
         platform::PostMessage(popup_window_, WM_CLOSE, 1, 0); // "cancel"; its loop still stands on the stack
 }
 
 // ---- The loading toast
 
-bool CMainFramePopWnd::HasLoadingToast() const
-{
-    return loading_toast_ && platform::IsWindow(loading_toast_window_);
-}
-
 bool CMainFramePopWnd::ShowLoadingToast(bool show, std::function<void()> on_close)
 {
-    if (HasLoadingToast()) {
+    if (loading_toast_) {
         loading_toast_->close_callbacks.push_back(std::move(on_close));
         return true;
     }
     const bool is_under_dialog = queue_.IsCovered(); // which keeps the keyboard
     if (!show || !IsInFront(GetHWND()) || !ShowObscureCoverWindow(false))
         return false;
-    const HWND owner = GetObscureCoverHwnd();
-    loading_toast_ = new CLoadingToastWindow(true, L"STRID_LOADING", std::move(on_close));
-    loading_toast_->on_closed = ToWeakCallback([this] { OnLoadingToastClosed(); });
-    if (!CreateWindowLogged(*loading_toast_, owner, L"ZQClientLoadingToastWindow", kPopupStyle,
+    auto* toast = new CLoadingToastWindow(true, L"STRID_LOADING", std::move(on_close));
+    toast->on_closed = ToWeakCallback([this] { OnLoadingToastClosed(); });
+    if (!CreateWindowLogged(*toast, GetObscureCoverHwnd(), L"ZQClientLoadingToastWindow", kPopupStyle,
                             "CMainFramePopWnd::ShowLoadingToast")) {
-        loading_toast_ = nullptr;
         HideObscureCoverWindow();
         return false;
     }
-    loading_toast_window_ = loading_toast_->GetHWND();
+    loading_toast_ = toast;
     if (!is_under_dialog)
-        SetObscureCoverOwner(loading_toast_window_);
-    loading_toast_->CenterWindow();
-    loading_toast_->ShowWindow(true, !is_under_dialog);
+        SetObscureCoverOwner(toast->GetHWND());
+    toast->CenterWindow();
+    toast->ShowWindow(true, !is_under_dialog);
     return true;
 }
 
@@ -245,25 +237,23 @@ bool CMainFramePopWnd::ShowLoadingToast(bool show, std::function<void()> on_clos
 void CMainFramePopWnd::OnLoadingToastClosed()
 {
     loading_toast_ = nullptr;
-    loading_toast_window_ = nullptr;
     queue_.Unblock();
     HideObscureCoverWindow();
 }
 
 void CMainFramePopWnd::ClearLoadingToastCallbacks()
 {
-    if (HasLoadingToast())
+    if (loading_toast_)
         loading_toast_->close_callbacks.clear();
 }
 
 void CMainFramePopWnd::CloseLoadingToast()
 {
-    if (!HasLoadingToast())
+    if (!loading_toast_)
         return;
-    platform::ShowWindow(loading_toast_window_, SW_HIDE);
-    platform::PostMessage(loading_toast_window_, WM_CLOSE, 0, 0);
+    loading_toast_->ShowWindow(false);
+    loading_toast_->PostMessage(WM_CLOSE);
     loading_toast_ = nullptr;
-    loading_toast_window_ = nullptr;
     HideObscureCoverWindow();
 }
 

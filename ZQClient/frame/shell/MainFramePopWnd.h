@@ -55,15 +55,13 @@ private:
     void HandleServerCode(const std::string& code);
     void ShowNextPopup();
     bool CreateCover();
-    bool HasLoadingToast() const;
     void OnLoadingToastClosed();
 
     CPopupQueue queue_;
     std::unique_ptr<CUpdateCheck> update_;
     std::unique_ptr<CHomeNews> news_;
-    CNothingWindow* cover_ = nullptr; // lives as long as the main window
-    HWND popup_window_ = nullptr;     // shown by DoModalWithObscureCover
-    CLoadingToastWindow* loading_toast_ = nullptr;
-    HWND loading_toast_window_ = nullptr; // the toast exists while this is a window
-    nbase::WeakCallbackFlag next_popup_;  // waits until the viewer is at this window
+    ui::Ref<CNothingWindow> cover_; // lives as long as the main window
+    HWND popup_window_ = nullptr;   // shown by DoModalWithObscureCover
+    ui::Ref<CLoadingToastWindow> loading_toast_;
+    nbase::WeakCallbackFlag next_popup_; // waits until the viewer is at this window
 };

@@ -25,9 +25,9 @@ void CVipPurchase::Request(Wish wish)
         return;
     }
     Wish& first = wishes_.front();
-    owner_ = nullptr;
     CMainInterface* main = GetMainInterface();
-    if (!main || !main_cover_.emplace() || (first.prepare && !first.prepare(first.parent, owner_)))
+    CModalParentWindow* owner = nullptr;
+    if (!main || !main_cover_.emplace() || (first.prepare && !first.prepare(first.parent, owner)))
         return Finish();
     if (!first.parent)
         first.parent = main->GetHWND();
@@ -53,8 +53,7 @@ void CVipPurchase::ShowZimZimVIPPayWindow(vip::Stock stock)
     loading->Dismiss();
     const Wish wish = wishes_.front();
     auto* window = new CZimZimVIPPayWindow(std::move(stock), wish.discount, wish.key);
-    if (!window->Open(wish.parent, ToWeakCallback([this](int) { Finish(); }),
-                      {.name = L"AppVIPPayWindow", .modal_parent = owner_}))
+    if (!window->Open(wish.parent, ToWeakCallback([this](int) { Finish(); }), {.name = L"AppVIPPayWindow"}))
         return;
     window_ = window->GetHWND();
 

@@ -32,8 +32,7 @@ private:
     void OnPlayerClosed();
     void Finish();
 
-    std::vector<Wish> wishes_; // the first one is being served
-    CModalParentWindow* owner_ = nullptr;
+    std::vector<Wish> wishes_;                // the first one is being served
     std::optional<CObscureCover> main_cover_; // also over the player: no pop-up comes by itself meanwhile
     std::unique_ptr<CLoadingCover> loading_;
     HWND window_ = nullptr;

@@ -17,7 +17,7 @@ CDialogWindow::~CDialogWindow() = default;
 bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
 {
     on_result_ = std::move(on_result);
-    cover_ = std::make_unique<CWindowCover>(over, options.dims, options.show_next_on_hide, options.modal_parent);
+    cover_ = std::make_unique<CWindowCover>(over, options.show_next_on_hide);
     if (!*cover_) {
         CancelLater();
         nbase::PostTaskToThread(uthread::UI, [this] { delete this; }); // no last message will do that

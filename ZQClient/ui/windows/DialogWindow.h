@@ -4,7 +4,6 @@
 #include <memory>
 #include <string>
 
-#include "ZQClient/core/ModalParentWindow.h"
 #include "ZQClient/ui/windows/PlaceWatcher.h"
 #include "uikit/core/WindowImplBase.h"
 
@@ -22,10 +21,8 @@ public:
     using OnResult = std::function<void(int result)>;
 
     struct Options {
-        std::wstring name;                          // of the native window; else its class's
-        bool dims = true;                           // false where the caller has dimmed the window already
-        bool show_next_on_hide = true;              // whether the next pop-up that waits may follow
-        CModalParentWindow* modal_parent = nullptr; // disabled and enabled with the window below
+        std::wstring name;             // of the native window; else its class's
+        bool show_next_on_hide = true; // whether the next pop-up that waits may follow
     };
 
     CDialogWindow();

@@ -1,6 +1,7 @@
 #include "ZQClient/ui/windows/NothingWindow.h"
 
 #include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/Dialogs.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Box.h"
 
@@ -37,6 +38,7 @@ void CNothingWindow::LieOver(HWND window)
     if (ui::Control* veil = FindControl(L"veil"); veil && covered && kind_ != MainCover)
         TakeShape(*veil, *covered);
     below_.Watch(window, [place] { place(SWP_NOZORDER); });
+    platform::LieOverAll(GetHWND());
     platform::EnableWindow(GetHWND(), false); // a click goes to what lies above, and leaves that its keys
     place(SWP_SHOWWINDOW);
     Paint();

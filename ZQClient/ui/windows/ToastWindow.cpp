@@ -4,6 +4,7 @@
 
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/Dialogs.h"
 #include "platform/window/Window.h"
 
 namespace {
@@ -39,6 +40,7 @@ HWND CToastWindow::Show(CToastWindow* toast, HWND owner, HWND over)
     }
     if (!CreateWindowLogged(*toast, owner, L"ZQClientToastWindow", kPopupStyle, "CToastWindow::Show"))
         return nullptr;
+    platform::LieOverAll(toast->GetHWND()); // to be read whatever covers the window
     toast->CenterOnParent(over);
     toast->ShowWindow(true, false);
     return toast->GetHWND();

@@ -3,17 +3,16 @@
 #include <optional>
 
 #include "ZQClient/ui/windows/ObscureCover.h"
+#include "uikit/core/Ref.h"
 
-class CModalParentWindow;
+class CNothingWindow;
 
 // Dims a window, which takes no input, for as long as this object lives: the main window (with the cover that the
-// pop-up queue knows of), the player or a dialog. Several may lie over the same one.
+// pop-up queue knows of), the player or a dialog. Where a dialog holds that window already, this lies over the dialog.
 class CWindowCover {
 public:
     // No window means the main one; a child stands for its top-level window.
-    // The modal parent is disabled and enabled with that window, as long as it exists.
-    explicit CWindowCover(HWND window, bool dims = true, bool show_next_on_hide = true,
-                          CModalParentWindow* modal_parent = nullptr);
+    explicit CWindowCover(HWND window, bool show_next_on_hide = true);
     ~CWindowCover();
     CWindowCover(const CWindowCover&) = delete;
     CWindowCover& operator=(const CWindowCover&) = delete;
@@ -30,7 +29,6 @@ private:
     HWND owner_ = nullptr;
     HWND focus_before_ = nullptr;
     bool holds_input_ = false;
-    CModalParentWindow* modal_parent_ = nullptr;
     std::optional<CObscureCover> main_cover_;
-    HWND own_cover_ = nullptr;
+    ui::Ref<CNothingWindow> own_cover_;
 };

@@ -79,7 +79,10 @@ void HandleClientMessage(XClientMessageEvent& event)
         return;
     const Atom protocol = static_cast<Atom>(event.data.l[0]);
     if (protocol == server.atoms.WM_DELETE_WINDOW) {
-        PostMessage(WindowInUse(ToHandle(event.window)), WM_SYSCOMMAND, SC_CLOSE, 0);
+        if (const HWND window = WindowInUse(ToHandle(event.window)))
+            PostMessage(window, WM_SYSCOMMAND, SC_CLOSE, 0);
+        else
+            SetForegroundWindow(ToHandle(event.window)); // the dialog that holds it
     } else if (protocol == server.atoms._NET_WM_PING) {
         event.window = server.root;
         XSendEvent(server.display, server.root, False, SubstructureRedirectMask | SubstructureNotifyMask,

@@ -1,3 +1,4 @@
+#include "platform/window/Dialogs.h"
 #include "platform/window/x11/Subjects.h"
 
 // Who gets the keys. X knows only which top-level window has them; which of our windows inside it, or which
@@ -82,26 +83,11 @@ void LoseForeground()
         MoveFocus(nullptr);
 }
 
-bool TakesKeys(const Record& record)
+// It gets them when its window of the desktop does.
+void AwaitKeys(const Record& record)
 {
-    return record && record->Has(WS_VISIBLE) && !record->Has(WS_DISABLED) && !record->drop_down && !record->destroying;
-}
-
-// A window that waits for its dialog passes the keys on to it.
-HWND EnabledInFrontOf(HWND window)
-{
-    const Record record = Find(window);
-    if (!record || !record->Has(WS_DISABLED))
-        return window;
-    const Record head = HeadOf(record);
-    if (TakesKeys(Find(head->last_active)))
-        return head->last_active;
-    for (const HWND other : TopLevels()) {
-        const Record dialog = Find(other);
-        if (TakesKeys(dialog) && dialog->shown_active && HeadOf(dialog) == head)
-            return other;
-    }
-    return nullptr;
+    if (!record->drop_down)
+        HeadOf(record)->last_active = record->handle;
 }
 
 void VerifySoon(int milliseconds);
@@ -156,10 +142,8 @@ void Verify()
         return VerifySoon(Patience);
     key_holder = asked_for = choice;
     is_answered = true;
-    if (!choice) {
-        LoseForeground();
-        return;
-    }
+    if (!choice || FindHolder(Find(choice)))
+        return LoseForeground();
     in_front = true;
     const HWND window = WindowInUse(choice);
     if (window && KeyHolder(active) != choice && active != window)
@@ -180,7 +164,15 @@ HWND WindowInUse(HWND window)
 {
     const Record record = Find(window);
     const HWND last = record ? HeadOf(record)->last_active : nullptr;
-    return TakesKeys(Find(last)) && KeyHolder(last) == window ? last : EnabledInFrontOf(window);
+    return TakesKeys(Find(last)) && KeyHolder(last) == window ? last : GetDialogOver(window);
+}
+
+void ActivateShown(const Record& record)
+{
+    if (MayTakeKeys(record))
+        SetForegroundWindow(record->handle);
+    else
+        AwaitKeys(record);
 }
 
 void ReturnFocus(const Record& head)
@@ -221,6 +213,8 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
         return;
     }
     StopLater(verification);
+    if (FindHolder(record))
+        return LoseForeground(); // what has the keys of another window does not get those of this one
     in_front = true;
     asked_for = key_holder;
     if (KeyHolder(active) != record->handle && window)
@@ -229,7 +223,12 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
 
 void ActivateByClick(const Record& record)
 {
-    const HWND window = EnabledInFrontOf(GetTopLevel(record->handle));
+    const HWND clicked = GetTopLevel(record->handle);
+    if (FindHolder(Find(clicked))) {
+        SetForegroundWindow(clicked);
+        return;
+    }
+    const HWND window = GetDialogOver(clicked);
     const Record top = Find(window);
     if (!top || (active == window && in_front) || (top->extended_style & WS_EX_NOACTIVATE))
         return;
@@ -272,6 +271,11 @@ HWND SetFocus(HWND window)
     if (window && (!record || record->destroying || !IsWindowEnabled(window)))
         return nullptr;
     const HWND top = record ? GetTopLevel(window) : active;
+    const Record front = Find(GetForegroundWindow());
+    if (front && Find(top) && HeadOf(Find(top)) != HeadOf(front)) {
+        AwaitKeys(Find(top));
+        return before;
+    }
     if (top != active) {
         if (Find(top) && Find(top)->id && in_front)
             AskForKeys(top);
@@ -289,8 +293,14 @@ HWND GetFocus()
 
 bool SetForegroundWindow(HWND window)
 {
-    const HWND enabled = EnabledInFrontOf(GetTopLevel(window));
-    const Record record = Find(enabled ? enabled : GetTopLevel(window));
+    Record record = Find(GetTopLevel(window));
+    const Record holder = FindHolder(record);
+    if (holder)
+        record = holder;
+    if (record && (holder || record->owner)) // a dialog comes with its window
+        Unminimize(HeadOf(record), true);
+    if (const HWND enabled = record ? GetDialogOver(record->handle) : nullptr)
+        record = Find(enabled);
     if (!record || !record->Has(WS_VISIBLE) || record->destroying)
         return false;
     in_front = true;

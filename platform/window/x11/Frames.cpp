@@ -98,8 +98,7 @@ void HousePopUp(const Record& record)
     const Record head = FramedHead(record);
     if (!head)
         return;
-    const bool must_be_seen = record->shown_active || (record->extended_style & WS_EX_TOPMOST);
-    if (OwnerOutside(record) || IsHeldByManager(record) || (must_be_seen && !IsUp(head)))
+    if (OwnerOutside(record) || IsHeldByManager(record))
         PutOutside(record);
     else
         PutInside(record, head);
@@ -120,9 +119,9 @@ void SettlePopUps()
         if (!record->owner || !record->Has(WS_VISIBLE) || IsManagedNow(record) || window == GetCapture())
             continue;
         const Record head = FramedHead(record);
-        if (!head || MayBePlacedSoon(record))
+        if (!head || !IsUp(head) || MayBePlacedSoon(record))
             continue;
-        const bool inside = Fits(record, head) && !OwnerOutside(record) && (record->host || IsUp(head));
+        const bool inside = Fits(record, head) && !OwnerOutside(record);
         if (inside != (record->host != nullptr))
             Rehouse(record, head, inside);
     }

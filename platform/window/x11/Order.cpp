@@ -87,6 +87,7 @@ void StackPopUps(const Record& head)
             waiting.push_back(Find(*window));
     }
     std::ranges::stable_partition(waiting, std::not_fn(IsTopmost));
+    std::ranges::stable_partition(waiting, std::not_fn(IsOfDialog));
 
     std::vector<::Window> stack; // the highest first
     while (!waiting.empty()) {

@@ -166,7 +166,7 @@ bool SetWindowPos(HWND window, HWND insert_after, int x, int y, int width, int h
 
     const bool comes_forward = (show & SWP_SHOWWINDOW) || !(place.flags & SWP_NOZORDER);
     if (record->alive && comes_forward && !(flags & SWP_NOACTIVATE) && !record->IsChild() && record->Has(WS_VISIBLE))
-        SetForegroundWindow(window);
+        ActivateShown(record);
     return true;
 }
 

@@ -36,9 +36,10 @@ void HideOwned(const Record& record)
     }
 }
 
+// From the back: each comes in front of those before it.
 void ShowOwned(const Record& record)
 {
-    for (const HWND window : std::vector(record->owned)) {
+    for (const HWND window : std::vector(record->owned.rbegin(), record->owned.rend())) {
         const Record owned = Find(window);
         if (owned && owned->hidden_with_owner)
             Show(owned, false, ParentOpening);
@@ -228,8 +229,12 @@ bool ShowWindow(HWND window, int command)
         SetMaximized(record, false);
     if (record->alive)
         Show(record, activate);
-    if (record->alive && activate && !record->IsChild() && !record->Has(WS_MINIMIZE))
-        SetForegroundWindow(was_minimized && WindowInUse(window) ? WindowInUse(window) : window);
+    if (!record->alive || !activate || record->IsChild() || record->Has(WS_MINIMIZE))
+        return was_visible;
+    if (was_minimized && WindowInUse(window))
+        SetForegroundWindow(WindowInUse(window));
+    else
+        ActivateShown(record);
     return was_visible;
 }
 

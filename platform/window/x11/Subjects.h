@@ -75,12 +75,19 @@ void FollowServer(const Record& record);      // somebody else has changed its p
 bool PlaceForeign(HWND window, int x, int y, int width, int height, UINT flags);
 RECT ForeignRect(::Window id);
 
+// Dialogs.cpp
+bool TakesKeys(const Record& record);
+bool IsOfDialog(const Record& record);   // it or one of its owners lies over all else
+bool MayTakeKeys(const Record& record);  // a pop-up only while its window of the desktop is in front
+Record FindHolder(const Record& record); // the window of the desktop with the dialog that holds this one from there
+
 // Focus.cpp
 void ActivateByClick(const Record& record);
-void LeaveFocusOf(const Record& record); // it is hidden or dies: its owner, or nobody, takes over
-void ReturnFocus(const Record& head);    // its pop-ups are back
-void RenewKeys(const Record& record);    // it has left its frame or gone into it
-HWND WindowInUse(HWND window);           // whom the user means with this window of the desktop; none when all wait
+void LeaveFocusOf(const Record& record);  // it is hidden or dies: its owner, or nobody, takes over
+void ReturnFocus(const Record& head);     // its pop-ups are back
+void ActivateShown(const Record& record); // if it may take the keys; else it gets them with its window
+void RenewKeys(const Record& record);     // it has left its frame or gone into it
+HWND WindowInUse(HWND window);            // whom the user means with this window of the desktop; none when all wait
 void HandleFocusEvent(const XFocusChangeEvent& event);
 
 // Mouse.cpp

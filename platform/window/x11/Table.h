@@ -62,6 +62,7 @@ struct WindowRecord {
     bool managed = false;   // the window manager places it
     bool drop_down = false; // never that, and the keys do not come back to it
     bool shown_active = false;
+    bool lies_over_all = false; // in its frame
     bool full_screen = false;
     bool translucent = false; // has a visual with alpha
     bool mapped = false;      // the server shows it

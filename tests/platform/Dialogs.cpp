@@ -1,0 +1,158 @@
+#include "platform/window/Dialogs.h"
+
+#include <doctest/doctest.h>
+
+#include "tests/desktop/OtherProgram.h"
+#include "tests/platform/TestWindow.h"
+
+using namespace platform;
+using desktop::WaitUntil;
+
+namespace {
+
+constexpr std::uint32_t Blue = 0xFF0000FF;
+constexpr std::uint32_t Green = 0xFF00FF00;
+constexpr std::uint32_t Red = 0xFFFF0000;
+constexpr std::uint32_t White = 0xFFFFFFFF;
+
+bool Shows(POINT place, std::uint32_t color)
+{
+    return WaitUntil([&] { return TheDesktop().ColorAt(place.x, place.y) == (color & 0xFFFFFF); });
+}
+
+// A window of the desktop with a side bar, and a dialog over a cover.
+struct Family {
+    explicit Family(POINT at)
+        : head({at.x, at.y, at.x + 300, at.y + 300}, Blue),
+          side_bar({at.x + 200, at.y, at.x + 300, at.y + 300}, Green, WS_POPUP, 0, head),
+          cover({at.x, at.y, at.x + 300, at.y + 300}, Red, WS_POPUP, 0, head),
+          dialog({at.x + 100, at.y + 100, at.x + 250, at.y + 200}, White, WS_POPUP, 0, cover),
+          in_dialog{at.x + 220, at.y + 150},
+          beside_it{at.x + 280, at.y + 280}
+    {
+        head.Show();
+        ShowWindow(side_bar, SW_SHOWNOACTIVATE);
+    }
+    void OpenDialog()
+    {
+        LieOverAll(cover);
+        for (const HWND held : {HWND{cover}, HWND{side_bar}, HWND{head}})
+            EnableWindow(held, false);
+        ShowWindow(cover, SW_SHOWNOACTIVATE);
+        dialog.Show();
+        SetFocus(dialog);
+    }
+    bool ShowsDialog() const { return Shows(in_dialog, White) && Shows(beside_it, Red); }
+
+    TestWindow head;
+    TestWindow side_bar;
+    TestWindow cover;
+    TestWindow dialog;
+    POINT in_dialog;
+    POINT beside_it;
+};
+
+bool IsInFront(HWND window)
+{
+    return WaitUntil([&] { return GetForegroundWindow() == window && GetFocus() == window; });
+}
+
+} // namespace
+
+TEST_CASE("a dialog lies over all that is in its window, whatever comes or comes back")
+{
+    auto& screen = TheDesktop();
+    desktop::OtherProgram other;
+    Family player({100, 100});
+    player.OpenDialog();
+    CHECK(player.ShowsDialog());
+
+    ShowWindow(player.side_bar, SW_HIDE);
+    ShowWindow(player.side_bar, SW_SHOWNOACTIVATE);
+    desktop::RunFor(200);
+    CHECK(player.ShowsDialog());
+
+    ShowWindow(player.head, SW_MINIMIZE);
+    CHECK(WaitUntil([&] { return other.HasState(player.head, "_NET_WM_STATE_HIDDEN"); }));
+    ShowWindow(player.head, SW_RESTORE);
+    CHECK(player.ShowsDialog());
+    screen.Click(player.in_dialog);
+    CHECK(WaitUntil([&] { return player.dialog.Got(WM_LBUTTONDOWN); }));
+}
+
+TEST_CASE("who wants a window that a dialog holds from another one gets the dialog, with its window restored")
+{
+    auto& screen = TheDesktop();
+    Family main({100, 100});
+    Family player({500, 100});
+    player.OpenDialog();
+    EnableWindow(main.head, false);
+    REQUIRE(IsInFront(player.dialog));
+    desktop::OtherProgram other;
+    CHECK(WaitUntil([&] { return other.Activate(main.head), GetFocus() == nullptr; }));
+    CHECK(other.ActiveWindow() == main.head);
+    screen.Click({120, 120});
+    CHECK(IsInFront(player.dialog));
+
+    ShowWindow(player.head, SW_MINIMIZE);
+    desktop::RunFor(700); // and it stays so, though the window manager turns to the other
+    CHECK(IsIconic(player.head));
+    screen.Click({120, 120});
+    CHECK(IsInFront(player.dialog));
+    CHECK(player.ShowsDialog());
+
+    ShowWindow(player.head, SW_MINIMIZE);
+    SetForegroundWindow(main.head);
+    CHECK(IsInFront(player.dialog));
+}
+
+TEST_CASE("a dialog that comes while its window is not in front waits there for the keys")
+{
+    auto& screen = TheDesktop();
+    desktop::OtherProgram other;
+    const auto go_on = [&](Family& late, const char* how, auto&& elsewhere, auto&& back) {
+        INFO(std::string(how));
+        elsewhere();
+        desktop::RunFor(300);
+        late.OpenDialog();
+        desktop::RunFor(700);
+        CHECK(GetForegroundWindow() != late.dialog);
+        CHECK(std::ranges::count(other.ManagedWindows(), HWND{late.dialog}) == 0); // alone on the desktop
+        back();
+        CHECK(IsInFront(late.dialog));
+        CHECK(late.ShowsDialog());
+    };
+    {
+        Family main({100, 100});
+        Family player({300, 100});
+        go_on(
+            main, "another window of ours", [&] { SetForegroundWindow(player.head); },
+            [&] {
+                screen.Click({120, 120});
+            });
+    }
+    {
+        Family main({100, 100});
+        HWND editor = nullptr;
+        go_on(
+            main, "another program",
+            [&] {
+                editor = other.Open({300, 100, 700, 500}, 0x123456);
+                CHECK(WaitUntil([&] { return other.Activate(editor), GetForegroundWindow() == nullptr; }));
+            },
+            [&] {
+                CHECK(other.ActiveWindow() == editor);
+                screen.Click({120, 120});
+                other.Close(editor);
+            });
+    }
+    {
+        Family main({100, 100});
+        go_on(
+            main, "minimised", [&] { ShowWindow(main.head, SW_MINIMIZE); },
+            [&] {
+                CHECK_FALSE(screen.ColorAt(main.in_dialog.x, main.in_dialog.y) == 0xFFFFFF);
+                ShowWindow(main.head, SW_RESTORE);
+            });
+    }
+}

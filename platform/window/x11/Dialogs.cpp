@@ -22,8 +22,7 @@ bool IsOfDialog(const Record& record)
 
 bool MayTakeKeys(const Record& record)
 {
-    const Record front = Find(GetForegroundWindow());
-    return !record->owner || (front && HeadOf(front) == HeadOf(record));
+    return !record->owner || HeadInFront() == HeadOf(record);
 }
 
 Record FindHolder(const Record& record)

@@ -167,6 +167,13 @@ HWND WindowInUse(HWND window)
     return TakesKeys(Find(last)) && KeyHolder(last) == window ? last : GetDialogOver(window);
 }
 
+// Also while nothing in it has the keys, between a dialog and what follows.
+Record HeadInFront()
+{
+    const Record record = in_front ? Find(active ? active : asked_for) : nullptr;
+    return record ? HeadOf(record) : nullptr;
+}
+
 void ActivateShown(const Record& record)
 {
     if (MayTakeKeys(record))
@@ -271,8 +278,7 @@ HWND SetFocus(HWND window)
     if (window && (!record || record->destroying || !IsWindowEnabled(window)))
         return nullptr;
     const HWND top = record ? GetTopLevel(window) : active;
-    const Record front = Find(GetForegroundWindow());
-    if (front && Find(top) && HeadOf(Find(top)) != HeadOf(front)) {
+    if (HeadInFront() && Find(top) && HeadInFront() != HeadOf(Find(top))) {
         AwaitKeys(Find(top));
         return before;
     }

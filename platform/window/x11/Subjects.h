@@ -85,6 +85,7 @@ Record FindHolder(const Record& record); // the window of the desktop with the d
 void ActivateByClick(const Record& record);
 void LeaveFocusOf(const Record& record);  // it is hidden or dies: its owner, or nobody, takes over
 void ReturnFocus(const Record& head);     // its pop-ups are back
+Record HeadInFront();                     // the window of the desktop that the user works with; none of another program
 void ActivateShown(const Record& record); // if it may take the keys; else it gets them with its window
 void RenewKeys(const Record& record);     // it has left its frame or gone into it
 HWND WindowInUse(HWND window);            // whom the user means with this window of the desktop; none when all wait

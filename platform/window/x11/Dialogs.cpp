@@ -22,7 +22,7 @@ bool IsOfDialog(const Record& record)
 
 bool MayTakeKeys(const Record& record)
 {
-    return !record->owner || HeadInFront() == HeadOf(record);
+    return HeadOf(record) == record || HeadOf(record) == HeadInFront();
 }
 
 Record FindHolder(const Record& record)

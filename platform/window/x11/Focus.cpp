@@ -303,7 +303,7 @@ bool SetForegroundWindow(HWND window)
     const Record holder = FindHolder(record);
     if (holder)
         record = holder;
-    if (record && (holder || record->owner)) // a dialog comes with its window
+    if (record && (holder || HeadOf(record) != record)) // a dialog comes with its window
         Unminimize(HeadOf(record), true);
     if (const HWND enabled = record ? GetDialogOver(record->handle) : nullptr)
         record = Find(enabled);

@@ -50,7 +50,7 @@ int Live(int seconds, unsigned seed, const fs::path& home)
     doctest::Context words; // so that those of tests/e2e end a round, too
     words.setAsDefaultForAssertsOutOfTestCases();
     words.setAssertHandler([](const doctest::AssertData& claim) { throw std::runtime_error(claim.m_expr); });
-    constexpr const char* accounts[] = {"mira@example.org", "tor@example.org", ""};
+    constexpr const char* accounts[] = {"mira@example.org", "tor@example.org", "", "tor@example.org"};
     std::optional<soak::Run> run;
     unsigned round = 0;
     int findings = 0;

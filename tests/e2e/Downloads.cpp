@@ -29,3 +29,29 @@ TEST_CASE("A downloaded episode plays after a new start with the service gone, a
     Use(viewer, "play");
     CHECK(Says(viewer, "notice_text", "does not exist"));
 }
+
+TEST_CASE("A membership that ends is all that a long queue speaks of, and the service is left in peace")
+{
+    Viewer viewer;
+    const std::string user = std::to_string(SignIn(viewer, "tor@example.org").userId);
+    AskDatabase(
+        "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<400) INSERT INTO download SELECT " +
+        user + ",1001,1001000+i,'Lantern Tide','',i,'','QUIBO_LD',1,'','','0','0','','',CURRENT_TIMESTAMP,'' FROM n");
+    viewer.service.Spoil(R"({"path": "/films/*", "times": 1, "delay": 9000, "status": 404})");
+    Client client;
+    ShowDownloads(viewer);
+    Use(viewer, "downloading");
+    REQUIRE(viewer.service.WaitForRequest("/app/drama/download"));
+    viewer.service.Control("sign-in", R"({"email": "tor@example.org", "days": 0})");
+
+    const auto count_rows = [&](const std::string& words) {
+        int count = 0;
+        for (const desktop::Element& window : viewer.reader.Windows())
+            for (const desktop::Element& status : window.FindAll("speed"))
+                count += status.Text().find(words) != std::string::npos;
+        return count;
+    };
+    CHECK(WaitUntil([&] { return count_rows("VIP") == 1; }, kPatience));
+    CHECK(count_rows("can't be downloaded") == 0);
+    CHECK(viewer.service.CountRequests("/app/drama/download") <= 3);
+}

@@ -100,6 +100,24 @@ TEST_CASE("What was watched on one machine goes on at the same second on another
     CHECK(first <= stopped + 5);
 }
 
+TEST_CASE("A title that was watched on elsewhere goes on there, though this machine has a place of its own")
+{
+    e2e::Viewer viewer;
+    const auto watch_elsewhere = [&](const std::string& episode) {
+        viewer.service.Control("watch", R"({"email": "tor@example.org", "id": 1001, "progress": 50, "episode": )" +
+                                            episode + "}");
+    };
+    e2e::SignIn(viewer, "tor@example.org");
+    watch_elsewhere("1");
+    e2e::Client client;
+    REQUIRE(e2e::WaitUntil([] { return CountRows("EPISODE_SORT=1") == 1; }, kLong));
+    watch_elsewhere("3");
+    REQUIRE((viewer.reader.Find("navigator_99999999", kLong) && viewer.Click("navigator_99999999")));
+    REQUIRE((viewer.reader.Find("row_title", kLong) && viewer.Click("desc")));
+    REQUIRE(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1001", 3)));
+    CHECK(e2e::ClockOf(viewer) >= 49);
+}
+
 TEST_CASE("The history shows without the service, and only what the service has deleted goes")
 {
     e2e::Viewer viewer;

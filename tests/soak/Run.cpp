@@ -47,6 +47,7 @@ void Run::StartClient()
         Expect(second.WaitForEnd(30000) == 0, "a second start does not end");
     } else {
         client = std::make_unique<e2e::Client>();
+        memory = 0;
         client_started = static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
     }
 }

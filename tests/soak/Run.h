@@ -79,4 +79,9 @@ private:
     std::ofstream steps_;
 };
 
+// One bad moment: a hand, a desktop, a phone, a service, a second device, at random.
+void TakeStep(Run& run, Dice& dice);
+// All is well again: throws what is wrong with the client then.
+void CheckAll(Run& run);
+
 } // namespace soak

@@ -1,4 +1,4 @@
-#include "tests/soak/Storm.h"
+#include "tests/soak/Run.h"
 
 #include <chrono>
 #include <csignal>

@@ -11,8 +11,7 @@
 
 #include "tests/bench/Measure.h"
 #include "tests/e2e/ClientFiles.h"
-#include "tests/soak/Calm.h"
-#include "tests/soak/Storm.h"
+#include "tests/soak/Run.h"
 
 namespace fs = std::filesystem;
 

@@ -1,0 +1,136 @@
+#include "tests/soak/Checks.h"
+
+#include <algorithm>
+
+#include "platform/window/Window.h"
+#include "tests/e2e/Pages.h"
+#include "tests/e2e/StoredHistory.h"
+#include "tests/support/Packages.h"
+#include "utility/HttpClient.h"
+#include "utility/Time.h"
+
+using e2e::MiddleOf;
+using e2e::WaitUntil;
+
+namespace soak {
+
+namespace {
+
+// In parts, as an answer has a bound.
+bool IsAsServed(const channel::DownloadTask& task)
+{
+    constexpr std::size_t part = 4 << 20;
+    const std::string kept = packages::ReadFile(task.localPath);
+    std::string log;
+    std::string error;
+    for (std::size_t at = 0; at < kept.size(); at += part) {
+        const std::string range = "bytes=" + std::to_string(at) + "-" + std::to_string(at + part - 1);
+        if (utility::net::CHttpClient().Get(task.downloadUrl, {{"Range", range}}, log, error).body !=
+            kept.substr(at, part))
+            return false;
+    }
+    return !kept.empty();
+}
+
+// Where the service has the viewer in it; -1 for nowhere.
+int PlaceKnown(Run& run, const std::string& film)
+{
+    const boost::json::object user = run.KnownUser("name", run.signed_in);
+    const boost::json::value* entry = user.empty() ? nullptr : user.at("history").as_object().if_contains(film);
+    return entry ? entry->at("progress").to_number<int>() : -1;
+}
+
+// Until it has moved on, then closes it. Tells where it began.
+int WatchFor(Run& run, const e2e::Film& film)
+{
+    Expect(e2e::WaitForPicture(run.viewer, film, 60000), "the film does not play");
+    const RECT place = platform::GetWindowRect(run.Listed(kPlayer));
+    Expect(place.right - place.left >= 800, "the film opens in a stamp");
+    int began = 0;
+    const auto clock = [&] { return e2e::ClockOf(run.viewer); };
+    Expect(WaitUntil([&] { return (began = clock()) > 0; }, 20000), "the film has no time");
+    Expect(WaitUntil([&] { return clock() > began + 2; }, 20000), "the film stands still");
+    Expect(e2e::ClosePlayer(run.viewer), "the player does not close");
+    return began;
+}
+
+} // namespace
+
+void CheckDownloads(Run& run)
+{
+    const boost::json::object user = run.KnownUser("name", run.signed_in);
+    if (user.empty())
+        return;
+    const std::string id = boost::json::serialize(user.at("id"));
+    std::vector<channel::DownloadTask> finished;
+    std::vector<channel::DownloadTask> others;
+    CLocalData database(e2e::DatabaseFile());
+    database.LoadDownloadTasks(id, channel::DOWNLOAD_STATE_FINISHED, finished);
+    database.LoadDownloadTasksNotState(id, others);
+    for (const channel::DownloadTask& task : finished)
+        Expect(IsAsServed(task), task.localPath + " is not what the service has");
+    if (others.empty())
+        return;
+
+    Expect(run.Click("main_download_btn") && run.Click("downloading"), "the downloads do not open");
+    const auto on_disk = [] {
+        return utility::fs::FileSystem::get_directory_size(utility::fs::FileSystem::get_video_dir());
+    };
+    const std::int64_t before = on_disk();
+    const bool is_member = !MemberUntil(run, run.signed_in).empty();
+    std::string says;
+    const auto is_well = [&] {
+        says = run.Seen("speed").Text();
+        return is_member ? on_disk() > before || says == "Paused" || says.starts_with("The network failed")
+                         : says.starts_with("Your VIP has ended");
+    };
+    Expect(WaitUntil(is_well, 30000), "a download stands still and says: " + says);
+}
+
+void PlayFilm(Run& run)
+{
+    e2e::Viewer& viewer = run.viewer;
+    const std::string now = std::to_string(utility::time::GetCurrentTimestampInMS());
+    const int before = viewer.service.CountRequests(e2e::kAddresses);
+    Expect(run.Click("navigator_101") && run.Click("poster") &&
+               viewer.service.WaitForRequest(e2e::kAddresses, before + 1),
+           "a click plays no film");
+    const e2e::Film film = e2e::LastFilm(viewer);
+    const int began = WatchFor(run, film);
+
+    const std::string row = " FROM play_history WHERE SEASON_ID = " + film.id + " AND LOCAL_TIMESTAMP > " + now;
+    int kept = 0;
+    Expect(WaitUntil([&] { return (kept = e2e::AskDatabase("SELECT POSITION" + row)) > began; }, 10000),
+           "a film that played on from " + std::to_string(began) + " s has " + std::to_string(kept) +
+               " s in the history");
+    int known = 0;
+    const auto agree = [&] { return (known = PlaceKnown(run, film.id)) == e2e::AskDatabase("SELECT POSITION" + row); };
+    Expect(run.signed_in.empty() || WaitUntil(agree, 30000),
+           "the history has the film at " + std::to_string(kept) + " s, the service at " + std::to_string(known));
+}
+
+// What was watched last, here or elsewhere, goes on where it was left.
+void GoOn(Run& run)
+{
+    const boost::json::object user = run.KnownUser("name", run.signed_in);
+    if (user.empty())
+        return;
+    const boost::json::object& history = user.at("history").as_object();
+    const auto time = [](const auto& entry) {
+        return entry.value().at("timestamp").template to_number<std::int64_t>();
+    };
+    const auto last = std::ranges::max_element(history, {}, time);
+    if (last == history.end())
+        return;
+    const int left = last->value().at("progress").to_number<int>();
+    const e2e::Film film = e2e::FilmOf(run.viewer, last->key(), last->value().at("episodeNo").to_number<int>());
+    Expect(run.Click("main_history_btn") && run.Click("watch_history"), "the history does not open");
+    Expect(WaitUntil([&] { return run.Seen("title_text_1").Text() == film.name; }, 30000),
+           "the history does not begin with " + film.name);
+    Expect(run.Click("title_text_1"), "the history closes by itself");
+    const int began = WatchFor(run, film);
+    Expect(began >= left - 1 && began <= left + 10,
+           "a film that was left at " + std::to_string(left) + " s goes on at " + std::to_string(began));
+}
+
+} // namespace soak

@@ -1,0 +1,130 @@
+#include "tests/soak/Checks.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "platform/window/Window.h"
+#include "tests/e2e/Pages.h"
+
+using e2e::MiddleOf;
+using e2e::WaitUntil;
+
+namespace soak {
+
+namespace {
+
+constexpr const char* kClosers[] = {"msg_box_btn_cancel", "msg_box_btn_ok", "wnd_close", "btn_close",
+                                    "closebtn",           "close_btn",      "close",     "small_window_close",
+                                    "close_player_btn"};
+
+struct Closer {
+    std::string name;
+    POINT place;
+    std::string covered_by; // another window, which a click there reaches
+
+    bool operator==(const Closer& other) const
+    {
+        return std::tie(name, place.x, place.y) == std::tie(other.name, other.place.x, other.place.y);
+    }
+};
+
+bool IsSame(const RECT& a, const RECT& b)
+{
+    return std::tie(a.left, a.top, a.right, a.bottom) == std::tie(b.left, b.top, b.right, b.bottom);
+}
+
+std::string WhatCovers(const Run& run, const desktop::Element& button)
+{
+    const RECT reached = platform::GetWindowRect(run.desk.WindowAt(MiddleOf(button)));
+    for (desktop::Element above = button.Parent(); above; above = above.Parent())
+        if (IsSame(above.Place(), reached))
+            return {};
+    for (const desktop::Element& window : run.viewer.reader.Windows())
+        if (IsSame(window.Place(), reached))
+            return window.Id();
+    return "another program";
+}
+
+// The newest window last.
+std::vector<Closer> FindClosers(const Run& run)
+{
+    std::vector<Closer> closers;
+    for (const desktop::Element& window : run.viewer.reader.Windows())
+        for (const char* name : kClosers)
+            for (const desktop::Element& button : window.FindAll(name))
+                if (button.Has("showing"))
+                    closers.push_back({window.Id() + "'s " + name, MiddleOf(button), WhatCovers(run, button)});
+    return closers;
+}
+
+// The player over the main window, with its bars.
+void ShowWindows(Run& run)
+{
+    for (const wchar_t* name : {kMainWindow, kPlayer}) {
+        const HWND window = run.Listed(name);
+        if (!window)
+            continue;
+        run.desk.Activate(window);
+        WaitUntil([&] { return run.desk.ActiveWindow() == window; }, 2000);
+        const RECT place = platform::GetWindowRect(window);
+        run.viewer.screen.MoveMouse({place.left + 150, place.top + 60});
+        run.viewer.screen.MoveMouse({place.left + 155, place.top + 65});
+    }
+}
+
+constexpr const char* kFailures[] = {"The page did not load", "The service does not answer", "No connection"};
+
+std::string SentenceOfFailure(const Run& run)
+{
+    for (const desktop::Element& window : run.viewer.reader.Windows())
+        for (const desktop::Element& control : window.FindShowing())
+            for (const std::string text = control.Text(); const char* failure : kFailures)
+                if (text.starts_with(failure))
+                    return text;
+    return {};
+}
+
+} // namespace
+
+void CloseWindows(Run& run)
+{
+    for (int tries = 0; tries < 30; ++tries) {
+        ShowWindows(run);
+        const std::vector<Closer> closers = FindClosers(run);
+        if (closers.empty() && !run.Listed(kPlayer))
+            return;
+        if (closers.empty()) { // a film in full screen has none
+            run.viewer.screen.Key("Escape");
+            WaitUntil([&] { return !FindClosers(run).empty(); }, 1000);
+            continue;
+        }
+        const auto closer = std::ranges::find(closers.rbegin(), closers.rend(), "", &Closer::covered_by);
+        std::string covered;
+        for (const Closer& other : closers)
+            if (!other.covered_by.empty())
+                covered += "; " + other.name + " lies under " + other.covered_by;
+        Expect(closer != closers.rend(), "nothing can be closed" + covered);
+        run.Say("close by " + closer->name);
+        run.viewer.screen.Click(closer->place);
+        Expect(WaitUntil([&] { return FindClosers(run) != closers; }, 10000), closer->name + " does nothing" + covered);
+    }
+    Expect(false, "windows keep coming");
+}
+
+void UseSettings(Run& run)
+{
+    Expect(WaitUntil([&] { return run.Click("main_setting_btn") && run.Seen("wnd_close", 2000); }, 10000),
+           "Settings do not open");
+    Expect(run.Click("wnd_close") && WaitUntil([&] { return !run.Seen("wnd_close"); }, 10000), "Settings do not close");
+}
+
+void RefreshPage(Run& run)
+{
+    Expect(run.Click("navigator_101", 30000), "the channels do not come");
+    Expect(run.Click("main_refresh_btn"), "there is no refresh button");
+    Expect(static_cast<bool>(run.Seen("poster", 30000)), "the first page stays empty");
+    std::string failure;
+    Expect(WaitUntil([&] { return (failure = SentenceOfFailure(run)).empty(); }, 15000), "it still says: " + failure);
+}
+
+} // namespace soak

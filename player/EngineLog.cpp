@@ -1,8 +1,11 @@
 #include "player/EngineLog.h"
 
+#include <dlfcn.h>
+
 #include <cstdarg>
 #include <utility>
 
+#include "utility/Log.h"
 #include "utility/Time.h"
 
 namespace player {
@@ -23,12 +26,22 @@ const char* NameOf(int level)
     }
 }
 
+void SayNothing(const char*, int, const char*, int, const char*, ...) {}
+
 } // namespace
 
 EngineLog::EngineLog(libvlc_instance_t* engine, const std::string& file) : file_(std::fopen(file.c_str(), "ae"))
 {
     if (file_ && engine)
         libvlc_log_set(engine, OnLine, this);
+}
+
+void EngineLog::SilenceSoundLibrary()
+{
+    void* library = dlopen("libasound.so.2", RTLD_LAZY);
+    void* set_handler = library ? dlsym(library, "snd_lib_error_set_handler") : nullptr;
+    if (set_handler)
+        reinterpret_cast<int (*)(decltype(&SayNothing))>(set_handler)(SayNothing);
 }
 
 void EngineLog::OnLine(void* log, int level, const libvlc_log_t* context, const char* format, va_list values)
@@ -41,8 +54,9 @@ void EngineLog::OnLine(void* log, int level, const libvlc_log_t* context, const 
                                         utility::time::GetTickCountInMS());
 }
 
-void EngineLog::Write(const std::string& line, std::uint64_t now_ms)
+void EngineLog::Write(const std::string& text, std::uint64_t now_ms)
 {
+    const std::string line = utility::log::WithoutQueries(text);
     std::string kind = line;
     std::erase_if(kind, [](char character) { return character >= '0' && character <= '9'; });
     const std::lock_guard lock(mutex_);

@@ -19,7 +19,10 @@ public:
     // Behind what is in the file already. Must outlive the engine.
     EngineLog(libvlc_instance_t* engine, const std::string& file);
 
-    void Write(const std::string& line, std::uint64_t now_ms);
+    void Write(const std::string& text, std::uint64_t now_ms);
+
+    // Without a sound card that would say so on standard error, for each piece of sound. The engine's log has it too.
+    static void SilenceSoundLibrary();
 
 private:
     static void OnLine(void* log, int level, const libvlc_log_t* context, const char* format, va_list values);

@@ -32,6 +32,7 @@ std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND a
     libvlc_set_user_agent(engine.get(), "Vemo", nullptr); // as the desktop's volume control calls it,
     libvlc_set_app_id(engine.get(), "vemo", "", "vemo");  // with our own icon
     libvlc_module_description_list_release(filters);
+    EngineLog::SilenceSoundLibrary();
     const std::shared_ptr<Playback> playback(new Playback(std::move(engine), settings, anchor));
     playback->thread_ = std::thread([playback] { playback->Run(); });
     return playback;

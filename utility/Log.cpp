@@ -79,4 +79,16 @@ std::string Masked(std::string_view text)
     return result;
 }
 
+std::string WithoutQueries(std::string_view text)
+{
+    std::string result;
+    while (!text.empty()) {
+        const std::size_t query = text.find('?');
+        result += text.substr(0, query);
+        text.remove_prefix(std::min(query, text.size()));
+        text.remove_prefix(std::min(text.find_first_of(" '\"\r\n)>"), text.size()));
+    }
+    return result;
+}
+
 } // namespace utility::log

@@ -14,16 +14,12 @@
 #include "player/EngineArguments.h"
 #include "player/VLCPlayer.h"
 #include "utility/FileSystem.h"
+#include "utility/Log.h"
 #include "utility/String.h"
 
 namespace {
 
 constexpr int kDefaultVolume = 50;
-
-std::string WithoutQuery(const std::string& url)
-{
-    return url.substr(0, url.find('?'));
-}
 
 PlayerSide MakeSide()
 {
@@ -136,7 +132,7 @@ void CPlayerWndInternal::DoInternalPlay(const EnginePlay& play)
 {
     ++*front_.play_number;
     LOG(INFO) << "CPlayerWndInternal::DoInternalPlay [PLAY] play episode " << front_.record.episodeId
-              << " prepare, PLAYER set player url=" << WithoutQuery(play.url);
+              << " prepare, PLAYER set player url=" << utility::log::WithoutQueries(play.url);
     AskEngine<bool>(
         front_,
         [play, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
@@ -262,7 +258,7 @@ void CPlayerWndInternal::DoInternalBackPlay(const EnginePlay& play)
     if (is_first)
         InitEngine(back_, "player.back.");
     LOG(INFO) << "CPlayerWndInternal::DoInternalBackPlay [PLAY] back play episode " << front_.record.episodeId
-              << " prepare, PLAYER set player url=" << WithoutQuery(play.url);
+              << " prepare, PLAYER set player url=" << utility::log::WithoutQueries(play.url);
     AskEngine(back_, [play, anchor = back_.anchor->GetHWND()](player::VLCPlayer& engine) {
         engine.SetPlayerAnchorWnd(anchor);
         engine.Play(play.url);

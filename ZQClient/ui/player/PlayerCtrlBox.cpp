@@ -166,7 +166,13 @@ void CPlayerCtrlBox::ListenToPlayer()
     WhenAnnounced(*this, EVENT_ID_DANMU_SWITCH_CHANGED, [this] { ShowDanmuSwitch(); });
     WhenAnnounced(*this, EVENT_ID_SUBTITLES_CHANGED, [this] {
         CPlayerInterface* player = GetPlayerInterface();
-        ShowSubtitleButton(player && !player->GetPlayerSubtitleList().empty());
+        const std::size_t count = player ? player->GetPlayerSubtitleList().size() : 0;
+        ShowSubtitleButton(count > 0);
+        // A stream that has just begun gets them one by one.
+        if (open_popup_ == subtitle_popup_ && static_cast<std::size_t>(subtitle_popup_->GetCount()) != count + 1) {
+            FillSubtitles();
+            PlacePopup();
+        }
     });
 }
 
@@ -302,6 +308,8 @@ void CPlayerCtrlBox::StepDanmuSwitch()
 
 bool CPlayerCtrlBox::OnSeekBar(bool let_go)
 {
+    if (duration_ms_ < 1)
+        return true; // a bar without a length knows no places
     const int position = static_cast<int>(seek_bar_->GetValue());
     shown_second_ = position / 1000;
     time_now_->SetText(FormatTime(position));
@@ -343,10 +351,15 @@ void CPlayerCtrlBox::TogglePopup(ui::Box& popup, ui::Control& button)
     open_popup_ = &popup;
     popup_button_ = &button;
     popup.SetVisible(true);
-    const ui::UiRect place = button.GetPos();
-    PlaceOver(popup, place.GetCenter().x, place.top - kPopupGap);
+    PlacePopup();
     if (button.IsFocused()) // which only the keyboard gives it
         MoveInMenu(VK_DOWN);
+}
+
+void CPlayerCtrlBox::PlacePopup()
+{
+    const ui::UiRect button = popup_button_->GetPos();
+    PlaceOver(*open_popup_, button.GetCenter().x, button.top - kPopupGap);
 }
 
 bool CPlayerCtrlBox::MoveInMenu(int key)

@@ -50,6 +50,7 @@ private:
     void TogglePopup(ui::Box& popup, ui::Control& button);
     void AddChoice(ui::Box& list, const std::wstring& text, bool is_chosen, std::function<void()> choose,
                    bool for_members = false);
+    void PlacePopup();
     void FillSubtitles();
     void FillSpeeds();
     void FillDefinitions();

@@ -59,6 +59,11 @@ constexpr bool IsUnderway(int state)
     return IsLoading(state) || IsStreaming(state);
 }
 
+constexpr bool HasEnded(int state)
+{
+    return state == PLAY_STATE_ENDED || state == PLAY_STATE_NO_NEXT_EPISODE;
+}
+
 // As the settings keep it.
 enum SubtitleMode { SUBTITLE_SHOWN = 0, SUBTITLE_OFF = 2 };
 

@@ -19,6 +19,13 @@ bool IsTrialEndShown()
     return platform::IsWindowVisible(Theatre::Find<CWindowTransCoverBox>(player, L"player_client2").GetCover());
 }
 
+FakeViewer& Viewer()
+{
+    static auto& viewer = *new FakeViewer; // the threads outlive the test
+    CInterfaceComponent::GetInstance().Register("login", &viewer);
+    return viewer;
+}
+
 void PlayToEndOfTrial(CPlayerInterface& player)
 {
     REQUIRE(Theatre::Plays(player));
@@ -161,8 +168,7 @@ TEST_CASE("a trial that ends behind another program leaves that the keys, and wa
 TEST_CASE("a free episode that the service keeps from strangers goes on after signing in")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        static auto& viewer = *new FakeViewer; // the threads outlive the test
-        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        FakeViewer& viewer = Viewer();
         service.Control("POST", "wishes", R"({"plain": true})");
         const std::string film = "https://" + service.Host() + "/films/lantern-tide/1.QUIBO_LD.mkv";
         const std::pair<std::string, int> answers[] = {
@@ -183,5 +189,52 @@ TEST_CASE("a free episode that the service keeps from strangers goes on after si
             player.ClosePlayer();
             viewer.token.clear();
         }
+    });
+}
+
+TEST_CASE("who pauses in a trial and seeks beyond it is told that it ends there")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        player.PlayEpisodeOfDrama(kSeries, 1, 11, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::Plays(player));
+        player.Pause(PLAY_STATE_PAUSED);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        player.SeekTo(player.GetTryWatchLimit() + 60'000);
+        CHECK_FALSE(IsTrialEndShown());
+        player.Start();
+        CHECK(Theatre::WaitUntil(IsTrialEndShown));
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("a trial whose stream has no more than what is free ends as any other, and goes on with a membership")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        FakeViewer& viewer = Viewer();
+        viewer.SignIn(service);
+        service.Control("POST", "wishes", R"({"plain": true})");
+        const std::string film = service.Control("GET", "film?id=1001&episode=1");
+        const int free =
+            std::stoi(film.substr(film.find("seconds") + 9)) + 1; // it is not quite as long as it should be
+        service.Control("POST", "weather",
+                        R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": {"totalDuration": 900, )"
+                        R"("freeDuration": )" +
+                            std::to_string(free) + R"(, "mediaUrl": "https://)" + service.Host() +
+                            R"(/films/lantern-tide/1.QUIBO_LD.mkv"}})");
+        player.PlayEpisodeOfDrama(kSeries, 1, 11, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::Plays(player));
+        player.SeekTo((free - 4) * 1000);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_VIP));
+        CHECK(IsTrialEndShown());
+        CHECK(player.GetPlayInfo().record.episodeIndex == 10);
+
+        viewer.is_vip = true;
+        ViewerChange has_paid{{}, login::UserInfo{.userId = 7}};
+        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &has_paid);
+        CHECK(Theatre::Plays(player));
+        CHECK_FALSE(IsTrialEndShown());
+        player.ClosePlayer();
+        viewer.token.clear();
+        viewer.is_vip = false;
     });
 }

@@ -109,18 +109,62 @@ TEST_CASE("What the viewer wishes holds, whatever the film is doing just then")
     });
 }
 
-TEST_CASE("A film that is shorter than the service says leads to the next episode")
+TEST_CASE("A film that is shorter than the service says ends all the same, and stays watched to its end")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
         service.Control("POST", "wishes", R"({"plain": true})");
-        service.Control("POST", "weather",
-                        kAddress + std::string(R"("times": 1, "data": {"totalDuration": 260, "mediaUrl": "https://)") +
-                            service.Host() + R"(/films/lantern-tide/1.QUIBO_LD.mkv"}})");
-        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
-        REQUIRE(Theatre::Plays(player));
-        CHECK(player.GetPlayInfo().record.durationMs == 260'000);
-        player.SeekTo(236'000);
-        CHECK(Theatre::WaitUntil([&] { return player.GetPlayInfo().record.episodeIndex == 1; }));
+        for (const int episode : {1, 12}) {
+            service.Control("POST", "weather",
+                            kAddress +
+                                std::string(R"("times": 1, "data": {"totalDuration": 260, "mediaUrl": "https://)") +
+                                service.Host() + R"(/films/lantern-tide/1.QUIBO_LD.mkv"}})");
+            player.PlayEpisodeOfDrama(kSeries, 1, episode, {}, {}, 0, 1, {});
+            REQUIRE(Theatre::Plays(player));
+            CHECK(player.GetPlayInfo().record.durationMs == 260'000);
+            player.SeekTo(236'000);
+            CHECK(Theatre::WaitUntil([&] {
+                return episode == 12 ? player.GetPlayState() == PLAY_STATE_NO_NEXT_EPISODE
+                                     : player.GetPlayInfo().record.episodeIndex == episode;
+            }));
+        }
+        player.ClosePlayer();
+        const auto* watched = CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001012");
+        REQUIRE(watched);
+        CHECK(watched->progress == 260);
+    });
+}
+
+TEST_CASE("What is closed before its first picture has its place in the history")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        service.Control("POST", "weather", kAddress + std::string(R"("delay": 2000, "times": 1})"));
+        player.PlayEpisodeOfDrama(kSeries, 1, 2, {}, {}, 90'000, 1, {});
+        REQUIRE(Theatre::WaitUntil([&] { return !player.GetDramaDetail().episodeVo.empty(); }));
+        player.ClosePlayer();
+        const auto* watched = CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001002");
+        REQUIRE(watched);
+        CHECK(watched->progress == 90);
+    });
+}
+
+TEST_CASE("A seek while a film loads is no picture, and one that the service cuts does not hold the film for long")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        service.Control("POST", "weather", R"({"path": "/films/*", "delay": 1500, "times": 8})");
+        player.PlayEpisodeOfDrama(kSeries, 1, 3, {}, {}, 0, 1, "QUIBO_HD");
+        int sought = 0;
+        CHECK(Theatre::WaitUntil([&] {
+            if (player.GetPlayState() == PLAY_STATE_STARTING && sought < 20'000)
+                player.SeekTo(sought += 100);
+            return player.GetPlayState() == PLAY_STATE_PLAYING;
+        }));
+        CHECK(player.GetTime() != sought);
+
+        service.Control("DELETE", "weather");
+        service.Control("POST", "weather", R"({"path": "/films/*", "part": 0, "times": 3})");
+        player.SeekTo(110'000);
+        CHECK(desktop::WaitUntil([&] { return player.GetTime() > 111'000; }, 60000));
+        service.Control("DELETE", "weather");
         player.ClosePlayer();
     });
 }

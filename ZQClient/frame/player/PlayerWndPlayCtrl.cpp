@@ -37,14 +37,23 @@ void CPlayerWndPlayCtrl::FollowWish()
 
 bool CPlayerWndPlayCtrl::Start()
 {
-    if (play_state_ == PLAY_STATE_ENDED || play_state_ == PLAY_STATE_NO_NEXT_EPISODE)
+    if (HasEnded(play_state_))
         return RePlay();
-    const int limit = GetTryWatchLimit();
-    if (wish_.pause == 0 || !IsUnderway(play_state_) || (limit > 0 && wish_.position_ms >= limit))
+    if (wish_.pause == 0 || !IsUnderway(play_state_))
         return false;
+    const bool has_said_so = wish_.pause == PLAY_STATE_PAUSED_FOR_VIP || wish_.pause == PLAY_STATE_PAUSED_FOR_LOGIN;
+    if (IsStreaming(play_state_) && IsTrialOver()) {
+        if (!has_said_so)
+            EndTrial();
+        return false;
+    }
     HideTryWatchEndWindows();
     wish_.pause = 0;
-    FollowWish();
+    // What was free may be all that this stream has.
+    if (has_said_so && IsStreaming(play_state_))
+        PlayAgain(PLAY_STATE_REQUESTING);
+    else
+        FollowWish();
     if (IsLoading(play_state_))
         SetPlayState(play_state_); // those who show whether it pauses look again
     return true;
@@ -69,7 +78,8 @@ bool CPlayerWndPlayCtrl::Stop(int flag)
 {
     if (play_state_ == PLAY_STATE_STOPPED || play_state_ == PLAY_STATE_CLOSED)
         return false;
-    SaveHistory(true);
+    if (!HasEnded(play_state_)) // else it is noted as watched to its end
+        SaveHistory(true);
     if (flag == 1)
         CLocalData::GetInstance().GetWatchHistory().Write(); // the client ends
     SendVideoPlay(false);
@@ -99,8 +109,7 @@ void CPlayerWndPlayCtrl::SeekBy(int seconds)
 
 void CPlayerWndPlayCtrl::SeekTo(int ms)
 {
-    const bool has_ended = play_state_ == PLAY_STATE_ENDED || play_state_ == PLAY_STATE_NO_NEXT_EPISODE;
-    if (wish_.position_ms < 0 || (!IsUnderway(play_state_) && !has_ended))
+    if (wish_.position_ms < 0 || (!IsUnderway(play_state_) && !HasEnded(play_state_)))
         return;
     const int limit = GetTryWatchLimit();
     const int length = front_.record.durationMs;
@@ -109,10 +118,18 @@ void CPlayerWndPlayCtrl::SeekTo(int ms)
     sought_at_ms_ = utility::time::GetTickCountInMS();
     ShowPosition();
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_SEEKED, wish_.position_ms / 1000);
-    if (has_ended)
+    if (HasEnded(play_state_))
         PlayAgain(PLAY_STATE_REQUESTING);
+    else if (play_state_ == PLAY_STATE_PLAYING && IsTrialOver())
+        EndTrial();
     else
         FollowWish();
+}
+
+bool CPlayerWndPlayCtrl::IsTrialOver()
+{
+    const int limit = GetTryWatchLimit();
+    return limit > 0 && wish_.position_ms >= limit;
 }
 
 int CPlayerWndPlayCtrl::GetTryWatchLimit()

@@ -36,6 +36,7 @@ protected:
     // Asks for the address of the episode again and goes on as is wished, when the engine can no longer do so.
     virtual void PlayAgain(int state) = 0;
     virtual void ChangeDefinition() = 0; // to the one that is wished
+    virtual void EndTrial() = 0;         // the viewer has come to the end of what is free
 
     // Brings the engine to the wish, as far as it can be led just now. What it can't do yet waits: a new stream begins
     // as is wished, and whoever sees that it shows something calls this again.
@@ -44,7 +45,9 @@ protected:
     // Of the episode that has begun: the viewer's choice first, then the others.
     void LoadSubtitles();
 
-    std::uint64_t sought_at_ms_ = 0; // of utility::time::GetTickCountInMS
+    bool IsTrialOver();
+
+    std::uint64_t sought_at_ms_ = 0; // of utility::time::GetTickCountInMS; 0 once the film is there
 
 private:
     void LoadNextSubtitle(std::vector<channel::SubTitleStruct> left, bool select);

@@ -163,7 +163,7 @@ void CPlayerWndPlayStart::CompleteWish(Wish& wish, bool is_same_album) const
 // Ends what plays and shows the window as it is while an episode loads.
 void CPlayerWndPlayStart::Prepare(const Wish& wish)
 {
-    if (IsStreaming(play_state_))
+    if (IsUnderway(play_state_))
         SaveHistory(true);
     SendVideoPlay(false);
     StopEngine();
@@ -279,6 +279,7 @@ void CPlayerWndPlayStart::StartEpisode()
     record.episodeId = wish_.episode_id = episode->id;
     record.episodeIndex = static_cast<int>(episode - episodes.data());
     record.subtitles = episode->subtitlingList;
+    record.durationMs = static_cast<int>(episode->totalTime * 1000); // until the address tells it
     front_.definitions = episode->definitionList;
     if (wish_.position_ms < 0)
         wish_.position_ms = GetLocalHistoryProgress(episode->id) * 1000;

@@ -24,8 +24,11 @@ constexpr int kRecoveredAfterMs = 3000; // of playing
 constexpr int kDryAfterMs = 700;        // positions come some times a second
 constexpr int kSeekTakesMs = 2000;
 constexpr int kSeekToleranceMs = 1500;
+constexpr int kLongestSeekMs = 20000;    // that a buffer may take to fill
+constexpr int kSurelyBufferingMs = 3000; // until then it may only have begun slowly
+constexpr int kAllBuffered = 10000;
 constexpr int kNoticedStallMs = 2000;
-constexpr std::chrono::seconds kPictureWithin{6};
+constexpr int kPictureWithinMs = 6000; // of playing
 constexpr std::array kRetryAfterMs{200, 1000, 3000};
 constexpr int kPatienceMs = 45000; // of a viewer who is in the middle of watching
 
@@ -87,7 +90,8 @@ void CPlayerWndPlaying::SetPlayState(int state, int sub_state)
 
 void CPlayerWndPlaying::OnStreamStarting()
 {
-    last_progress_ms_ = stream_start_ms_ = utility::time::GetTickCountInMS();
+    last_progress_ms_ = stream_start_ms_ = buffering_since_ms_ = utility::time::GetTickCountInMS();
+    played_in_stream_ms_ = buffering_ms_ = 0;
     arrivals_.Restart();
     platform::SetTimer(GetHWND(), kWatchTimer, kWatchEveryMs);
 }
@@ -100,6 +104,8 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
         return;
     if (now - sought_at_ms_ < kSeekTakesMs && std::abs(position_ms - wish_.position_ms) > kSeekToleranceMs)
         return; // said before the engine heard of the seek
+    if (position_ms > 0 && position_ms == front_.position_ms)
+        return; // the engine repeats what it was told, and has nothing to show yet
     PlayRecord& record = front_.record;
     if (record.durationMs < 1)
         record.durationMs = duration_ms;
@@ -109,20 +115,24 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     if (cover_ && now - last_time_ms_ > kDryAfterMs)
         cover_->ShowLoading(false);
     if (play_state_ == PLAY_STATE_PLAYING && now - last_time_ms_ < kNoticedStallMs) {
-        record.playedMs += now - last_time_ms_;
-        played_since_fault_ms_ += now - last_time_ms_;
+        const std::uint64_t played = now - last_time_ms_;
+        record.playedMs += played;
+        if (played_in_stream_ms_ < kPictureWithinMs && played_in_stream_ms_ + played >= kPictureWithinMs)
+            CheckPicture();
+        played_in_stream_ms_ += played;
     }
     last_time_ms_ = last_progress_ms_ = now;
+    sought_at_ms_ = 0;
     front_.position_ms = wish_.position_ms = position_ms;
     ShowPosition();
     if (is_first)
         OnFirstFrame();
 
-    if (played_since_fault_ms_ > kRecoveredAfterMs)
+    if (played_in_stream_ms_ > kRecoveredAfterMs)
         tries_ = 0;
     if (play_state_ != PLAY_STATE_PLAYING)
         return;
-    if (const int limit = GetTryWatchLimit(); limit > 0 && position_ms >= limit)
+    if (IsTrialOver())
         return EndTrial();
     if (now - last_save_ms_ >= kSaveEveryMs) {
         last_save_ms_ = now;
@@ -143,26 +153,12 @@ void CPlayerWndPlaying::OnFirstFrame()
         SetPlayState(PLAY_STATE_PLAYING, 0);
     SendVideoPlayProcess(STAGE_FIRST_FRAME);
     AskVideoSize();
-    ExpectPicture();
     LoadSubtitles();
     if (cover_ && front_.record.isOnline) {
         cover_->SetSkipMarks(GetSkipMarks());
         cover_->LoadDanmu(front_.record.dramaId, front_.record.episodeId);
     }
     FollowWish();
-}
-
-void CPlayerWndPlaying::ExpectPicture()
-{
-    RunLater(
-        kPictureWithin,
-        [this] {
-            if (play_state_ == PLAY_STATE_PLAYING)
-                CheckPicture();
-            else if (IsStreaming(play_state_))
-                ExpectPicture(); // it pauses
-        },
-        &request_);
 }
 
 void CPlayerWndPlaying::ReportStall()
@@ -176,10 +172,22 @@ void CPlayerWndPlaying::ReportStall()
 
 void CPlayerWndPlaying::OnBuffering(int hundredths)
 {
-    constexpr int done = 10000;
     last_progress_ms_ = utility::time::GetTickCountInMS();
+    if (hundredths == 0)
+        buffering_since_ms_ = last_progress_ms_;
+    buffering_ms_ = last_progress_ms_ - buffering_since_ms_;
+    buffered_ = hundredths;
     if (cover_ && play_state_ == PLAY_STATE_PLAYING)
-        cover_->ShowLoading(hundredths < done);
+        cover_->ShowLoading(hundredths < kAllBuffered);
+}
+
+// An engine that could not seek plays from where it is up to the wanted place, which can take as long as that part of
+// the film. Its buffer ends there, and fills as slowly.
+bool CPlayerWndPlaying::PlaysUnseen() const
+{
+    const int longest = play_state_ == PLAY_STATE_STARTING ? kLongestStartMs : kLongestSeekMs;
+    return (play_state_ == PLAY_STATE_STARTING || sought_at_ms_ > 0) && buffering_ms_ > kSurelyBufferingMs &&
+           buffering_ms_ * (kAllBuffered - buffered_) > std::int64_t{longest} * buffered_;
 }
 
 void CPlayerWndPlaying::CheckProgress()
@@ -196,7 +204,7 @@ void CPlayerWndPlaying::CheckProgress()
         last_progress_ms_ = now;
         if (play_state_ >= PLAY_STATE_ENDED)
             platform::KillTimer(GetHWND(), kWatchTimer);
-    } else if (now - last_progress_ms_ > AtTry(kStalledAfterMs, tries_)) {
+    } else if (now - last_progress_ms_ > AtTry(kStalledAfterMs, tries_) || PlaysUnseen()) {
         OnPlayFault(FAULT_STALL, "no progress");
     }
 }
@@ -209,6 +217,11 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
     const bool is_starting = play_state_ == PLAY_STATE_STARTING;
     if (!is_starting && !IsStreaming(play_state_))
         return;
+    const int limit = GetTryWatchLimit();
+    if (state == player::Ended && limit > 0 && wish_.position_ms >= limit - kEndToleranceMs) {
+        wish_.position_ms = front_.position_ms = limit;
+        return EndTrial();
+    }
     // The service may think a film longer than it is.
     const int length =
         front_.length_ms > 0 ? std::min(front_.length_ms, front_.record.durationMs) : front_.record.durationMs;
@@ -236,7 +249,6 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
                                                 : "播放器错误",
                        errors);
     }
-    played_since_fault_ms_ = 0;
     if (!MayTryAgain())
         return GiveUp();
     const int state = fault == FAULT_STALL ? PLAY_STATE_REPLAY_AFTER_LAG : PLAY_STATE_ERROR_RETRY;

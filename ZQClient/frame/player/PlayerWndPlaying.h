@@ -18,6 +18,7 @@ protected:
     void ResetPlayRecord() override;
     void OnLoginStateChanged(bool signed_in) override;
     void ChangeDefinition() override;
+    void EndTrial() override;
     virtual void OnEpisodeEnded() = 0;
 
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
@@ -28,12 +29,11 @@ private:
     void OnTimeChanged(int position_ms, int duration_ms);
     void OnBuffering(int hundredths);
     void OnFirstFrame();
-    void ExpectPicture(); // soon, or the engine can't show any
     void CheckProgress(); // once a second
-    void ReportStall();   // when the picture has stood still for a while
+    bool PlaysUnseen() const;
+    void ReportStall(); // when the picture has stood still for a while
     bool MayTryAgain() const;
     void GiveUp();
-    void EndTrial();
 
     // ---- Another quality: a second engine gets as far as this one, and takes over without a gap.
     void OnBackAddress(const std::string& answer);
@@ -43,10 +43,13 @@ private:
     int PositionNow() const;        // the engine tells it four times a second
 
     player::ArrivalMeter arrivals_;
-    std::uint64_t played_since_fault_ms_ = 0;
+    std::uint64_t played_in_stream_ms_ = 0;
     std::uint64_t last_progress_ms_ = 0; // of utility::time::GetTickCountInMS, as the next ones
     std::uint64_t stream_start_ms_ = 0;
     std::uint64_t first_fault_ms_ = 0;
     std::uint64_t last_save_ms_ = 0;
     std::uint64_t last_time_ms_ = 0;
+    std::uint64_t buffering_since_ms_ = 0;
+    std::int64_t buffering_ms_ = 0; // that it took until now
+    int buffered_ = 0;              // in hundredths of a percent
 };

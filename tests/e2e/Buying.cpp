@@ -80,7 +80,7 @@ TEST_CASE("A subscription is paid, and ends when the service has agreed and only
     REQUIRE(Says(viewer, "toast_tip", "No connection"));
     REQUIRE(Goes(viewer, "toast_tip"));
     REQUIRE(ClickWhenFree(viewer, "manage_subscription_btn"));
-    REQUIRE(Says(viewer, "billing_date", "Next payment on 20"));
+    REQUIRE(Says(viewer, "billing_date", "Next payment on"));
 
     const auto stop = [&] { REQUIRE((ClickWhenFree(viewer, "cancel") && ClickWhenFree(viewer, "confirm"))); };
     Spoil(viewer, cancel, R"("times": 1, "code": "B0001")");

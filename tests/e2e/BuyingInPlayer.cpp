@@ -6,7 +6,7 @@ using namespace e2e;
 TEST_CASE("At the end of a trial the viewer buys the offer, pays while polls get lost, and the film goes on")
 {
     Viewer viewer;
-    SignIn(viewer);
+    const std::uint64_t user = SignIn(viewer).userId;
     Spoil(viewer, kPolls, R"("times": 1, "status": 502, "body": "Bad gateway")");
     Spoil(viewer, kPolls, R"("times": 1, "part": 0)");
     Client client;
@@ -19,6 +19,7 @@ TEST_CASE("At the end of a trial the viewer buys the offer, pays while polls get
     REQUIRE(Says(viewer, "pay_btn_price", "3.49"));
     const RECT button = viewer.reader.Find("pay_btn").Place();
     viewer.screen.DoubleClick({button.left + 20, button.top + 20});
+    AnswerAsBefore(viewer, user, 5); // the account does not know of it at first
     PayByCode(viewer);
     CHECK(viewer.service.CountRequests(kOrders) == 1);
     CHECK(LastBody(viewer, kOrders).at("price") == 349);

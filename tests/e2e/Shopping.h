@@ -12,6 +12,7 @@ namespace e2e {
 inline constexpr const char* kGoods = "/commodity/pc/market/vip/goods/list";
 inline constexpr const char* kOrders = "/order/h5/vip/aggregation/prePay";
 inline constexpr const char* kPolls = "/order/h5/vip/user/deliverStatus";
+inline constexpr const char* kProfile = "/auth/pc/userInfo";
 
 // Once it is there and nothing is being loaded over it.
 inline bool ClickWhenFree(Viewer& viewer, const std::string& control)
@@ -22,6 +23,13 @@ inline bool ClickWhenFree(Viewer& viewer, const std::string& control)
 inline void Spoil(Viewer& viewer, const std::string& path, const std::string& effects)
 {
     viewer.service.Spoil(R"({"path": ")" + path + "\", " + effects + "}");
+}
+
+// So often the service knows the viewer as one who has never been a member.
+inline void AnswerAsBefore(Viewer& viewer, std::uint64_t user, int times)
+{
+    const boost::json::object profile{{"userId", user}, {"nickName", "Mira Solenne"}, {"userVipInfo", nullptr}};
+    Spoil(viewer, kProfile, R"("times": )" + std::to_string(times) + R"(, "data": )" + serialize(profile));
 }
 
 inline boost::json::value LastBody(Viewer& viewer, const std::string& path)

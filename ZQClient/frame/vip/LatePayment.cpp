@@ -1,11 +1,14 @@
 #include "ZQClient/frame/vip/LatePayment.h"
 
 #include <chrono>
+#include <memory>
 #include <utility>
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
+#include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/data/pay/VipPayStruct.h"
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"
 
@@ -13,7 +16,15 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto kBetweenQuestions = 10s;
+// Each question waits longer than the one before: an hour in all.
+constexpr auto kLongerEachTime = 2s;
+constexpr int kMostQuestions = 60;
+
+login::UserInfo GetViewer()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login ? login->GetUserInfo() : login::UserInfo();
+}
 
 } // namespace
 
@@ -23,41 +34,86 @@ CLatePayment& CLatePayment::GetInstance()
     return payment;
 }
 
-void CLatePayment::Expect()
+void CLatePayment::Expect(const std::string& order_sn)
 {
-    if (CLoginInterface* login = GetLoginInterface())
-        payer_ = login->GetUserInfo();
+    const login::UserInfo viewer = GetViewer();
+    if (std::exchange(payer_, viewer.userId) != viewer.userId)
+        orders_.clear();
+    time_before_ = viewer.userVipInfo.expireTime;
+    awaits_time_ = false;
+    orders_.push_back(order_sn);
 }
 
-void CLatePayment::Watch(int questions)
+void CLatePayment::OnPaid(const std::string& order_sn)
+{
+    std::erase(orders_, order_sn);
+    Await(payer_, time_before_);
+}
+
+void CLatePayment::Await(std::uint64_t viewer, std::int64_t time_before)
+{
+    if (std::exchange(payer_, viewer) != viewer)
+        orders_.clear();
+    time_before_ = time_before;
+    awaits_time_ = true;
+    Ask([](Word) {});
+    Watch();
+}
+
+void CLatePayment::Watch(int question)
 {
     watch_.Cancel();
-    if (questions == 0 || !payer_)
+    if (question > kMostQuestions) {
+        awaits_time_ = false;
+        orders_.clear();
+    }
+    if (!awaits_time_ && orders_.empty())
         return;
-    const auto ask = watch_.ToWeakCallback([this, questions] {
-        Ask({});
-        Watch(questions - 1);
+    const auto ask = watch_.ToWeakCallback([this, question] {
+        Ask([this, is_known = awaits_time_](Word word) {
+            if (word == Paid && !is_known && on_paid)
+                on_paid();
+        });
+        Watch(question + 1);
     });
-    nbase::PostDelayedTaskToThread(uthread::UI, ask, kBetweenQuestions);
+    nbase::PostDelayedTaskToThread(uthread::UI, ask, question * kLongerEachTime);
 }
 
 void CLatePayment::Ask(std::function<void(Word word)> on_word)
 {
-    const auto tell = [on_word = std::move(on_word)](Word word) {
-        if (on_word)
-            on_word(word);
+    const login::UserInfo viewer = GetViewer();
+    if (viewer.userId == 0 || viewer.userId != payer_)
+        return on_word(NotPaid);
+    awaits_time_ = awaits_time_ && viewer.userVipInfo.expireTime <= time_before_;
+    if (!awaits_time_)
+        return AskForOrders(std::move(on_word));
+    RefreshViewer();
+    on_word(Paid);
+}
+
+void CLatePayment::AskForOrders(std::function<void(Word word)> on_word)
+{
+    if (orders_.empty())
+        return on_word(NotPaid);
+    struct Answers {
+        std::size_t awaited;
+        Word word = NotPaid;
     };
-    const std::string token = GetViewerToken();
-    if (!payer_ || token.empty())
-        return tell(NotYet);
-    CDataCenter::GetInstance().RequestUserInfo(token, [this, tell](const std::string&, const std::string& answer) {
-        const login::UserInfo viewer = login::login_parser::ParsePersonalInfo(answer);
-        if (payer_ && viewer.userId == payer_->userId &&
-            viewer.userVipInfo.expireTime > payer_->userVipInfo.expireTime) {
-            Forget();
-            RefreshViewer();
-            return tell(Arrived);
-        }
-        tell(data::WorthOf(answer) == data::Worth::Missing ? Unknown : NotYet);
-    });
+    const auto answers = std::make_shared<Answers>(orders_.size());
+    for (const std::string& order : orders_) {
+        const auto on_answer = [this, order, answers, on_word](const std::string& answer) {
+            const int state = pay::vip_pay_parser::IsVipPaySuccess(answer);
+            if (state > 0) {
+                answers->word = Paid;
+                OnPaid(order);
+            } else if (state < 0) {
+                std::erase(orders_, order);
+            } else if (answers->word == NotPaid && data::WorthOf(answer) == data::Worth::Missing) {
+                answers->word = Unknown;
+            }
+            if (--answers->awaited == 0)
+                on_word(answers->word);
+        };
+        CDataCenter::GetInstance().RequestVipDeliverStatus(GetViewerToken(), order, on_answer);
+    }
 }

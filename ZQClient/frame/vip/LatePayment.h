@@ -1,27 +1,38 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
-#include <optional>
+#include <string>
+#include <vector>
 
-#include "ZQClient/data/login/LoginStruct.h"
 #include "platform/nbase/WeakCallback.h"
 
-// A payment can arrive when its code has long closed, and the answer that tells of it can be lost. Who has paid is not
-// asked to pay again: until the service has added the time, it is asked for the viewer's membership, for some minutes
-// by itself and before each further order. UI thread.
+// An order can be paid when its code has long closed, and what was paid for, or given by a code, can reach the account
+// later than the service says so. Who has paid is not asked to pay again: until the time is there the client goes on
+// asking, by itself and before each further order. UI thread.
 class CLatePayment : public nbase::SupportWeakCallback {
 public:
-    enum Word { Arrived, NotYet, Unknown }; // Unknown: the service did not answer
+    enum Word { Paid, NotPaid, Unknown }; // Unknown: the service did not answer
 
     static CLatePayment& GetInstance(); // it outlives the purchase window
 
-    void Expect();                  // now that the code of an order shows
-    void Watch(int questions = 30); // the code has closed, and nobody knows why
-    void Forget() { payer_.reset(); }
-    // At once, and NotYet when no payment is expected. When one has arrived the viewer is refreshed.
+    std::function<void()> on_paid; // an order whose code has closed
+
+    void Expect(const std::string& order_sn); // its code shows
+    void Watch(int question = 1);             // the code has closed, and nobody knows why
+    void OnPaid(const std::string& order_sn);
+    // The service has given the viewer more time than that.
+    void Await(std::uint64_t viewer, std::int64_t time_before);
+
+    // At once unless the viewer has orders that may have been paid.
     void Ask(std::function<void(Word word)> on_word);
 
 private:
-    std::optional<login::UserInfo> payer_; // as they were when the code came
+    void AskForOrders(std::function<void(Word word)> on_word);
+
+    std::uint64_t payer_ = 0;
+    std::int64_t time_before_ = 0;
+    bool awaits_time_ = false;
+    std::vector<std::string> orders_; // that may still be paid
     nbase::WeakCallbackFlag watch_;
 };

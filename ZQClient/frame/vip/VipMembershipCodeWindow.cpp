@@ -8,6 +8,7 @@
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/frame/vip/LatePayment.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -39,28 +40,33 @@ void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
     CLoginInterface* login = GetLoginInterface();
     if (!login)
         return;
-    has_asked_ = true;
+    may_be_added_ = true;
+    const login::UserInfo viewer = login->GetUserInfo();
     CDataCenter::GetInstance().RequestSubmitVipCode(
-        login->GetToken(), {edit_->GetUTF8Text(), login->GetUserInfo().userId},
-        [this, alive = GetWeakFlag()](const std::string& answer) {
+        login->GetToken(), {edit_->GetUTF8Text(), viewer.userId},
+        [this, viewer, alive = GetWeakFlag()](const std::string& answer) {
             std::wstring refusal_id;
             const int days = pay::vip_pay_parser::IsSubmitVipSuccess(answer, refusal_id);
             const bool is_lost = data::WorthOf(answer) == data::Worth::Missing;
             if (is_lost)
                 refusal_id = L"STRID_NETWORK_FAILED";
             // The days are the viewer's also when the answer is lost, or comes too late for this window.
-            const bool may_be_added = days > 0 || is_lost || refusal_id == kUsedBefore;
-            if (may_be_added)
+            const bool may_be_added = is_lost || refusal_id == kUsedBefore;
+            if (days > 0)
+                CLatePayment::GetInstance().Await(viewer.userId, viewer.userVipInfo.expireTime);
+            else if (may_be_added)
                 RefreshViewer();
-            if (!alive.expired())
-                OnSubmitVipCodeResponse(days, refusal_id);
+            if (alive.expired())
+                return;
+            may_be_added_ = may_be_added;
+            OnSubmitVipCodeResponse(days, refusal_id);
         });
 }
 
 void CZimZimVIPMembershipCodeWindow::OnViewerChanged(const ViewerChange& change)
 {
     const auto days = std::chrono::round<std::chrono::days>(vip::GetAddedTime(change));
-    if (has_asked_ && !HasEnded() && days.count() > 0)
+    if (may_be_added_ && !HasEnded() && days.count() > 0)
         OnSubmitVipCodeResponse(static_cast<int>(days.count()), {});
 }
 

@@ -24,6 +24,6 @@ private:
 
     CFieldBox* field_ = nullptr;
     ui::RichEdit* edit_ = nullptr;
-    bool has_asked_ = false;
+    bool may_be_added_ = false; // though no answer has said so
     int days_ = 0;
 };

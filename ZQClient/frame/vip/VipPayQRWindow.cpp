@@ -66,9 +66,10 @@ void CVipPayQRWindow::InitWindow()
     tip->SetFixedHeight(tip->GetNaturalSize(tip->GetFixedWidth()).cy + 4);
 
     platform::SetTimer(GetHWND(), TIMER_ID_VIP_PAY_STATUS_POLL, kTickMs);
+    // Paid, or got elsewhere: who has opened this shall see it before they pay.
     WhenViewerChanges(*this, [this](const ViewerChange& change) {
         if (vip::GetAddedTime(change).count() > 0)
-            End(Paid);
+            End(TimedOut);
     });
 }
 

@@ -79,6 +79,10 @@ void CZimZimVIPPayWindow::AttachHandlers()
         if (!HasEnded())
             OnViewerChanged(change);
     });
+    CLatePayment::GetInstance().on_paid = ToWeakCallback([this] {
+        if (!HasEnded())
+            OnPaid();
+    });
     WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
         if (!HasEnded() && is_refresh_pending_)
             RefreshAfterNews();
@@ -112,11 +116,7 @@ void CZimZimVIPPayWindow::UpdateUserInfo()
 void CZimZimVIPPayWindow::OnViewerChanged(const ViewerChange& change)
 {
     UpdateUserInfo();
-    // A payment may arrive when its code is closed. One that was told of has left a refresh to do.
-    const bool has_more_time = vip::GetAddedTime(change) > 0ms;
-    if (has_more_time && !is_refresh_pending_)
-        OnPaid();
-    if (change.IsOtherViewer() || has_more_time)
+    if (change.IsOtherViewer() || vip::GetAddedTime(change) > 0ms)
         RefreshAfterNews();
 }
 
@@ -237,10 +237,10 @@ void CZimZimVIPPayWindow::OnPayBtnClicked()
     // Until the answer the choice cannot change, so the code that comes pays what the window shows.
     const pay::VipPrePayRequest order = item->MakeOrder(payments_.GetSelected()->GetChannel());
     CLatePayment::GetInstance().Ask(BeginLoading().ToWeakCallback([this, order](CLatePayment::Word word) {
-        if (word == CLatePayment::NotYet)
+        if (word == CLatePayment::NotPaid)
             return SendOrder(order);
         const auto cover = EndLoading();
-        if (word == CLatePayment::Arrived)
+        if (word == CLatePayment::Paid)
             OnPaid();
         else
             ShowToast(L"STRID_NETWORK_FAILED");
@@ -268,16 +268,16 @@ void CZimZimVIPPayWindow::OnPayUrlResponse(const std::string& answer)
         return ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(message));
     const auto code = CVipPayQRWindow::DrawCode(link.orderSn);
     const OnResult tell = ToWeakCallback([this](int outcome) { ReceivePayWndClose(outcome); });
-    const auto on_result = [tell](int outcome) { // also when this window has gone with its owner
+    const auto on_result = [tell, order = link.orderSn](int outcome) { // also when this window has gone with its owner
         if (outcome == CVipPayQRWindow::Paid)
-            CLatePayment::GetInstance().Forget();
+            CLatePayment::GetInstance().OnPaid(order);
         else
             CLatePayment::GetInstance().Watch();
         tell(outcome);
     };
     if (!code || !(new CVipPayQRWindow(*code, link.orderSn))->Open(GetHWND(), on_result))
         return ShowToast(L"STRID_NETWORK_FAILED");
-    CLatePayment::GetInstance().Expect();
+    CLatePayment::GetInstance().Expect(link.orderSn);
 }
 
 void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
@@ -289,9 +289,9 @@ void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
     if (outcome == CVipPayQRWindow::Failed)
         is_refresh_pending_ = keeps_selection_ = true;
     CLatePayment::GetInstance().Ask(ToWeakCallback([this, outcome](CLatePayment::Word word) {
-        if (word == CLatePayment::Arrived)
+        if (word == CLatePayment::Paid)
             OnPaid();
-        else if (outcome == CVipPayQRWindow::Failed && word == CLatePayment::NotYet && IsViewerSignedIn())
+        else if (outcome == CVipPayQRWindow::Failed && word == CLatePayment::NotPaid && IsViewerSignedIn())
             ShowToast(L"STRID_VIP_RECHARGE_FAIL", {}, kResultToastMs);
         else if (outcome != CVipPayQRWindow::ClosedByViewer)
             ShowToast(L"STRID_VIP_RECHARGE_OUTTIME", {}, kResultToastMs);
@@ -321,7 +321,6 @@ void CZimZimVIPPayWindow::OnMembershipCodeClicked()
 void CZimZimVIPPayWindow::ReceiveMembershipCodeWndClose(int days)
 {
     is_refresh_pending_ = has_paid_ = true;
-    CLatePayment::GetInstance().Forget(); // the code's days would be taken for it
     ShowToast(L"[STRID_VIP_REDEEM_SUCCESS_FORE]" + FormatDays(days) + L"[STRID_VIP_REDEEM_SUCCESS_BACK]", {},
               kResultToastMs);
 }

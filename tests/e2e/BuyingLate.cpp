@@ -1,0 +1,65 @@
+#include "tests/e2e/Shopping.h"
+#include "tests/e2e/SignIn.h"
+
+// What was bought is in the account later than the service says so.
+using namespace e2e;
+
+TEST_CASE("Who has paid is not asked to pay again until the time comes, and the next viewer may pay")
+{
+    Viewer viewer;
+    const std::uint64_t user = SignIn(viewer).userId;
+    Client client;
+    AskForPurchase(viewer);
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    AnswerAsBefore(viewer, user, 6);
+    Spoil(viewer, kProfile, R"("times": 20, "part": 0)");
+    PayByCode(viewer);
+    REQUIRE(Says(viewer, "toast_tip", "Paid"));
+    REQUIRE(Goes(viewer, "toast_tip"));
+    REQUIRE(Says(viewer, "vip_time", "No VIP"));
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    CHECK(Says(viewer, "toast_tip", "Paid"));
+    CHECK(Says(viewer, "vip_time", "20"));
+    CHECK(viewer.service.CountRequests(kOrders) == 1);
+
+    // Over an offer for those who leave.
+    REQUIRE(WaitUntil([&] { return viewer.screen.Key("Escape"), !viewer.reader.Find("pay_btn", 500); }));
+    SignOut(viewer);
+    REQUIRE(Comes(viewer, "login_email_edit"));
+    SignInByKeyboard(viewer, "tor@example.org", "ropes777");
+    REQUIRE(GetsSignedIn(viewer));
+    AskForPurchase(viewer);
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    CHECK(Comes(viewer, "qr_image"));
+}
+
+TEST_CASE("The days of a code come though the account does not know of them at first")
+{
+    Viewer viewer;
+    const std::uint64_t user = SignIn(viewer).userId;
+    Client client;
+    AskForPurchase(viewer);
+    REQUIRE(ClickWhenFree(viewer, "membership_code_btn"));
+    REQUIRE(viewer.reader.Find("code_edit", 20000));
+    AnswerAsBefore(viewer, user, 3);
+    viewer.screen.Type(L"VEMO-30-LATE");
+    viewer.screen.Key("Return");
+    REQUIRE(Says(viewer, "toast_tip", "30 days of VIP added"));
+    CHECK(Says(viewer, "vip_time", "20"));
+}
+
+TEST_CASE("Time that was given elsewhere is no payment, and the next click on Pay orders")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Client client;
+    AskForPurchase(viewer);
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    REQUIRE(Comes(viewer, "qr_image"));
+    viewer.service.Control("sign-in", R"({"email": "mira@example.org", "days": 40})");
+    viewer.screen.Key("Escape");
+    REQUIRE(Says(viewer, "vip_time", "20"));
+    CHECK(viewer.reader.FindNow("toast_tip").Text().find("Paid") == std::string::npos);
+    CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, 30000));
+    CHECK(viewer.service.CountRequests(kOrders) == 2);
+}

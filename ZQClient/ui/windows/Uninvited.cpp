@@ -4,10 +4,12 @@
 #include <utility>
 
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/ui/windows/LoadingToastWindow.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WeakCallback.h"
 #include "platform/nbase/WorkerThreads.h"
+#include "platform/window/Dialogs.h"
 #include "platform/window/Window.h"
 
 namespace {
@@ -59,7 +61,11 @@ bool MayInterrupt(HWND window)
 
 bool IsViewerHere()
 {
-    return platform::GetForegroundWindow() && platform::MillisecondsSinceKey() >= kPauseInTyping;
+    // What lies over a loading toast would go with it.
+    const HWND front = platform::GetForegroundWindow();
+    const HWND dialog = platform::GetDialogOver(GetFamilyHead(front));
+    const bool is_loading = dynamic_cast<CLoadingToastWindow*>(ui::Window::FromHandle(dialog));
+    return front && !is_loading && platform::MillisecondsSinceKey() >= kPauseInTyping;
 }
 
 void ShowUninvited(HWND over, std::function<void()> show)

@@ -10,6 +10,9 @@ namespace platform {
 // From now on this pop-up, and what belongs to it, lies over all else in its window.
 void LieOverAll(HWND window);
 
+// So wide is the shadow around it, on each side; the edge of the window that it lies in may cut that off.
+void SetShadowMargin(HWND window, const RECT& margin);
+
 // The dialog in the same window of the desktop that a disabled window waits for. An enabled one is its own answer.
 HWND GetDialogOver(HWND window);
 

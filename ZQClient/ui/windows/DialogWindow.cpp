@@ -9,6 +9,7 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"
+#include "platform/window/Dialogs.h"
 #include "platform/window/Window.h"
 
 CDialogWindow::CDialogWindow() = default;
@@ -35,6 +36,7 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
         if (ui::Control* control = FindControl(button))
             WhenClicked(*control, [this] { OnCloseWish(); });
     }
+    platform::SetShadowMargin(GetHWND(), GetShadowCorner());
     Place(GetContentRect(covered_));
     below_.Watch(covered_, [this] { Place(GetContentRect(covered_)); });
     ShowWindow();
@@ -47,9 +49,10 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
 void CDialogWindow::Place(const ui::UiRect& below)
 {
     const ui::UiRect screen = platform::MonitorFromWindow(covered_).work_area;
-    const ui::CSize size = ui::UiRect(platform::GetWindowRect(GetHWND())).GetSize();
-    const ui::CPoint corner = screen.PlaceInside(size, below.GetCenter());
-    platform::SetWindowPos(GetHWND(), nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    const ui::UiRect shadow = GetShadowCorner();
+    const ui::CPoint corner = screen.PlaceInside(GetContentRect(GetHWND()).GetSize(), below.GetCenter());
+    platform::SetWindowPos(GetHWND(), nullptr, corner.x - shadow.left, corner.y - shadow.top, 0, 0,
+                           SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CDialogWindow::End(int result)

@@ -10,7 +10,9 @@ protected:
     {
         constexpr int kAbove = 80;
         const int width = ui::UiRect(platform::GetWindowRect(GetHWND())).GetWidth();
-        platform::SetWindowPos(GetHWND(), nullptr, below.left + (below.GetWidth() - width) / 2, below.top + kAbove,
-                               width, below.GetHeight() - kAbove, SWP_NOZORDER | SWP_NOACTIVATE);
+        const ui::UiRect screen = platform::MonitorFromWindow(GetCovered()).work_area;
+        const int left = screen.PlaceInside({width, 0}, below.GetCenter()).x;
+        platform::SetWindowPos(GetHWND(), nullptr, left, below.top + kAbove, width, below.GetHeight() - kAbove,
+                               SWP_NOZORDER | SWP_NOACTIVATE);
     }
 };

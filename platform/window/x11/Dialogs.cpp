@@ -46,6 +46,12 @@ void LieOverAll(HWND window)
         record->lies_over_all = true;
 }
 
+void SetShadowMargin(HWND window, const RECT& margin)
+{
+    if (const Record record = Find(window))
+        record->shadow = margin;
+}
+
 HWND GetDialogOver(HWND window)
 {
     const Record record = Find(window);

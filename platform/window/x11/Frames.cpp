@@ -33,7 +33,11 @@ Record OwnerOutside(const Record& record)
 
 bool Fits(const Record& record, const Record& head)
 {
-    return IsEmpty(record->rectangle) || Same(Intersection(record->rectangle, head->rectangle), record->rectangle);
+    const RECT& place = record->rectangle;
+    const RECT& shadow = record->shadow;
+    const RECT content{place.left + shadow.left, place.top + shadow.top, place.right - shadow.right,
+                       place.bottom - shadow.bottom};
+    return IsEmpty(content) || Same(Intersection(content, head->rectangle), content);
 }
 
 // Windows place their pop-ups when they are laid out, which is when they paint.

@@ -53,6 +53,7 @@ struct WindowRecord {
     std::vector<HWND> owned;
 
     RECT rectangle;                  // on the screen, of a child in its parent
+    RECT shadow;                     // how wide it is on each side of a pop-up
     RECT normal;                     // what a maximised window goes back to
     RECT update;                     // what has to be painted
     unsigned long whole_picture = 0; // the request that last gave the server all of it

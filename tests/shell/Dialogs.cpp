@@ -85,7 +85,7 @@ TEST_CASE("A dialog that follows another keeps the window below covered, and goe
         platform::MoveWindow(shell.owner, 50, 50, 1000, 700, true);
         CHECK(ui::UiRect(platform::GetWindowRect(platform::GetOwner(second->GetHWND()))) ==
               ui::UiRect(50, 50, 1050, 750));
-        CHECK(ui::UiRect(platform::GetWindowRect(second->GetHWND())).GetCenter() == ui::CPoint(550, 400));
+        CHECK(GetContentRect(second->GetHWND()).GetCenter() == ui::CPoint(550, 400));
         second->End(0);
         CHECK(desktop::WaitUntil([&] { return IsFree(shell.owner); }));
     });

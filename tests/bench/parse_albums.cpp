@@ -42,7 +42,7 @@ int main()
     std::vector<double> times;
     for (int i = 0; i < 200; ++i) {
         const auto start = std::chrono::steady_clock::now();
-        const auto page = channel::page_parser::Parse(answer);
+        const auto page = channel::page_parser::Parse(answer).value();
         times.push_back(std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
         if (page.recommendItems.size() != 15 || page.recommendItems.back().recommendContentVOList.back().id == 0)
             return 1;

@@ -48,7 +48,7 @@ public:
         answer.clear();
         CDataCenter::GetInstance().RequestHomePage({}, number, [&](const std::string& text) { answer = text; });
         desktop::WaitUntil([&] { return !answer.empty(); });
-        return channel::page_parser::Parse(answer);
+        return channel::page_parser::Parse(answer).value();
     }
 
     void Layout() const { window->Paint(); }

@@ -89,6 +89,14 @@ TEST_CASE("A subscription is paid, and ends when the service has agreed and only
     CHECK(viewer.reader.Find("billing_date"));
     REQUIRE(Goes(viewer, "toast_tip"));
 
+    // A list that can't be read does not say that it has ended.
+    Spoil(viewer, cancel, R"("times": 1, "body": "{\"code\": \"A0440\", \"msg\": \"Not today\"}")");
+    Spoil(viewer, list, R"("times": 1, "data": null)");
+    stop();
+    REQUIRE(Says(viewer, "toast_tip", "Not today"));
+    CHECK(viewer.reader.Find("billing_date"));
+    REQUIRE(Goes(viewer, "toast_tip"));
+
     Spoil(viewer, cancel, R"("times": 1, "body": "{\"code\": \"00000\"}")");
     Spoil(viewer, list, R"("part": 0)");
     stop();

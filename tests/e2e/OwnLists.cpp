@@ -63,11 +63,14 @@ TEST_CASE("Favourites are deleted while the service fails once")
     SignIn(viewer);
     Keep(viewer, "favourites", 4);
     Client client;
+    // Neither what can't be read nor a refusal is an empty list.
+    viewer.service.Spoil(std::string(R"({"data": {"content": [7]}, "path": ")") + kFindFavourites +
+                         "\", \"times\": 1}");
     viewer.service.Spoil(std::string(R"({"code": "A0404", "path": ")") + kFindFavourites + "\", \"times\": 1}");
     OpenModule(viewer, "collect");
-    Use(viewer, "net_refresh"); // a refusal is no empty list
+    Use(viewer, "net_refresh");
     REQUIRE(Holds(viewer, kFavourites, 4));
-    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, 2));
+    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, 3));
     const std::string first = TitleOf(viewer, kFavourites, 0);
     const std::string third = TitleOf(viewer, kFavourites, 2);
 

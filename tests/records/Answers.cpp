@@ -19,9 +19,9 @@
 TEST_CASE("unusable answers give nothing and are logged as each parser does")
 {
     using Parse = std::function<bool(const std::string&)>; // whether anything came of it
-    const Parse ranks = [](const auto& text) { return !channel::rank_list_parser::ParseRankListData(text).empty(); };
-    const Parse navigation = [](const auto& text) { return !channel::navigator_parser::Parse(text).empty(); };
-    const Parse history = [](const auto& text) { return !channel::historyparser::ParseHistoryData(text).empty(); };
+    const Parse ranks = [](const auto& text) { return channel::rank_list_parser::ParseRankListData(text).has_value(); };
+    const Parse navigation = [](const auto& text) { return channel::navigator_parser::Parse(text).has_value(); };
+    const Parse history = [](const auto& text) { return channel::historyparser::ParseHistoryData(text).has_value(); };
     const Parse comments = [](const auto& text) { return !channel::danmu_parser::ParseRealTimeDanmu(text).empty(); };
     const Parse detail = [](const auto& text) { return !channel::drama_parser::ParseDetail(text).episodeVo.empty(); };
     const Parse download = [](const auto& text) {
@@ -76,6 +76,26 @@ TEST_CASE("unusable answers give nothing and are logged as each parser does")
         CHECK(logged.starts_with(one.logged));
         CHECK(logged.empty() == one.logged.empty());
     }
+}
+
+TEST_CASE("a list goes without what can't be read, and one that can't be read is not an empty one")
+{
+    const auto favourites = [](const std::string& answer) {
+        const auto page = channel::collect_parser::ParseCollectFind(answer);
+        return page ? static_cast<int>(page->content.size()) : -1;
+    };
+    const auto content = [](const std::string& list) { return Answer(R"({"content":)" + list + "}"); };
+    CHECK(favourites(content("[]")) == 0);
+    CHECK(favourites(content(R"([{"id":1},{"id":"2"},{"id":3,"cornerInfoList":[7]}])")) == 2);
+    for (const std::string& lost : {content(R"([{"id":"2"}])"), content("null"), Answer("{}"), Answer("null"),
+                                    std::string("<html>"), std::string(R"({"code":"B0001","msg":""})")})
+        CHECK(favourites(lost) == -1);
+
+    // What goes on costing money is never left out.
+    using pay::vip_pay_parser::ParseSubscribedVipGoods;
+    CHECK(ParseSubscribedVipGoods(Answer("[]")).value().empty());
+    CHECK_FALSE(ParseSubscribedVipGoods(Answer("null")));
+    CHECK_FALSE(ParseSubscribedVipGoods(Answer(R"([{"signNo":"1"},{"signNo":2}])")));
 }
 
 TEST_CASE("a sign-in token never reaches the log")
@@ -160,6 +180,6 @@ TEST_CASE("what could do harm is cut or refused where it enters")
     }
     const auto channels = channel::navigator_parser::Parse(
         Answer(R"({"navigationBarItemList":[{"id":7,"name":")" + name + R"("},)" + items + "]}"));
-    REQUIRE(channels.size() == 200);
-    CHECK(channels[0].name == L"a" + std::wstring(2730, L'夜'));
+    REQUIRE(channels.value().size() == 200);
+    CHECK(channels->front().name == L"a" + std::wstring(2730, L'夜'));
 }

@@ -28,12 +28,13 @@ HistoryAlbumStruct Watched(const char* album, const char* title, std::uint64_t t
 TEST_CASE("records of the service are read and sent back")
 {
     const auto records = ParseHistoryData(Answer(R"([{"category":1,"contentId":"7","contentEpisodeId":5000000000,
-        "episodeNo":3,"progress":60,"totalDuration":100,"timestamp":1700000000000,"contentTitle":"A","score":8}])"));
+        "episodeNo":3,"progress":60,"totalDuration":100,"timestamp":1700000000000,"contentTitle":"A","score":8}])"))
+                             .value();
     REQUIRE(records.size() == 1);
     CHECK(records[0].state == HISTORY_STATE_FROM_SERVICE);
     CHECK(records[0].contentEpisodeId == "5000000000");
-    CHECK(ParseHistoryData(Answer("[{}]")).at(0).contentEpisodeId == "0");
-    CHECK(ParseHistoryData(Answer(R"([{"contentId":"7"},{"category":"1"}])")).empty());
+    CHECK(ParseHistoryData(Answer("[{}]")).value().at(0).contentEpisodeId == "0");
+    CHECK(ParseHistoryData(Answer(R"([{"category":"1"},{"contentId":"7"}])")).value().at(0).contentId == "7");
 
     // A record without a numeric episode can't be sent and must not hold up the others.
     CHECK(BuildHistoryUploadBody({Watched("1", "", 1), records[0]}) ==

@@ -25,7 +25,8 @@ namespace {
 std::vector<channel::AlbumStruct> Albums(const std::string& list)
 {
     const auto page =
-        channel::page_parser::Parse(Answer(R"({"page":0,"recommendItems":[{"recommendContentVOList":)" + list + "}]}"));
+        channel::page_parser::Parse(Answer(R"({"page":0,"recommendItems":[{"recommendContentVOList":)" + list + "}]}"))
+            .value();
     REQUIRE(page.recommendItems.size() == 1);
     return page.recommendItems[0].recommendContentVOList;
 }
@@ -43,8 +44,10 @@ TEST_CASE("a number must fit its field exactly")
     };
     for (const auto& one : cases) {
         CAPTURE(one.id);
-        const auto items = channel::navigator_parser::Parse(
-            Answer(R"({"navigationBarItemList":[{"name":"Фильмы","id":)" + std::string(one.id) + R"(},{"id":7}]})"));
+        const auto items =
+            channel::navigator_parser::Parse(
+                Answer(R"({"navigationBarItemList":[{"name":"Фильмы","id":)" + std::string(one.id) + R"(},{"id":7}]})"))
+                .value();
         REQUIRE(items.size() == 2);
         CHECK(items[0].id == one.read);
         CHECK(items[0].name == (one.read == -1 ? L"" : L"Фильмы"));
@@ -71,7 +74,6 @@ TEST_CASE("a broken album becomes an empty one and keeps its place")
         R"({"id":5,"tagList":["a",1]})",
         R"({"id":5,"score":"9e99"})",
         R"({"id":5,"jumpAddress":"x?id=&type=1"})",
-        R"({"id":5,"cornerInfoList":[{"sort":1.5}]})",
     };
     for (const char* album : broken) {
         CAPTURE(album);
@@ -112,15 +114,16 @@ TEST_CASE("a section without its albums is a default one")
 {
     const auto page = channel::page_parser::Parse(Answer(R"({"page":1,"recommendItems":[
         {"homeSectionId":5,"homeSectionName":"New","recommendContentVOList":[]},
-        {"homeSectionId":6,"homeSectionName":"Lost"}]})"));
+        {"homeSectionId":6,"homeSectionName":"Lost"}]})"))
+                          .value();
     CHECK(page.page == 1);
     REQUIRE(page.recommendItems.size() == 2);
     CHECK(page.recommendItems[0].homeSectionName == L"New");
     CHECK(page.recommendItems[0].bannerProportion == 0.0);
     CHECK(page.recommendItems[1].homeSectionId == -1);
     CHECK(page.recommendItems[1].bannerProportion == 1.0);
-    CHECK(channel::page_parser::Parse(Answer(R"({"page":1,"recommendItems":null})")).page == 1);
-    CHECK(channel::page_parser::Parse(Answer(R"({"page":1,"recommendItems":{}})")).page == 0);
+    CHECK(channel::page_parser::Parse(Answer(R"({"page":1,"recommendItems":null})")).value().page == 1);
+    CHECK_FALSE(channel::page_parser::Parse(Answer(R"({"page":1,"recommendItems":{}})")));
 }
 
 TEST_CASE("filter options without parameters stand for all, but for subtitles")
@@ -128,7 +131,8 @@ TEST_CASE("filter options without parameters stand for all, but for subtitles")
     const auto channels = channel::drama_filter_parser::ParseFilter(Answer(R"([{"id":7,"screeningItems":[{"items":[
         {"name":"any year","screeningType":"year"},
         {"name":"without","screeningType":"subtitles"},
-        {"name":"2024","screeningType":"year","params":"2024"}]},{"name":"lost","items":null}]}])"));
+        {"name":"2024","screeningType":"year","params":"2024"}]},{"name":"lost","items":null}]}])"))
+                              .value();
     REQUIRE(channels.size() == 1);
     REQUIRE(channels[0].screeningItems.size() == 2);
     const auto& items = channels[0].screeningItems[0].items;
@@ -144,7 +148,8 @@ TEST_CASE("the jump address of a ranked entry names the album")
     const auto ranks = channel::rank_list_parser::ParseRankListData(Answer(R"([{"rankingContents":[
         {"contentId":"5","category":1,"jumpAddress":"a?id=88&type=2","score":9},
         {"contentId":"5","category":1,"jumpAddress":"a?id=88"},
-        {"contentId":5,"jumpAddress":"a?id=88&type=2"}]},{"title":"lost"}])"));
+        {"contentId":5,"jumpAddress":"a?id=88&type=2"}]},{"title":"lost"}])"))
+                           .value();
     REQUIRE(ranks.size() == 2);
     const auto& entries = ranks[0].rankingContents;
     CHECK_FALSE(ranks[0].endFlag);
@@ -270,7 +275,8 @@ TEST_CASE("who signed in")
 
     LoggedErrors errors;
     const auto page = login::user_message::ParseUserMessagePage(
-        R"({"code":"0000","data":{"isEnd":true,"results":[{"id":1},{"id":2,"isRead":1},{"id":3}]}})");
+                          R"({"code":"0000","data":{"isEnd":true,"results":[{"id":1},{"id":2,"isRead":1},{"id":3}]}})")
+                          .value();
     REQUIRE(page.results.size() == 3);
     CHECK(page.results[1].id == 0);
     CHECK(page.results[2].id == 3);
@@ -282,6 +288,7 @@ TEST_CASE("search results")
     using namespace search::search_parser;
     const auto results =
         ParseSearchResult(Answer(R"([{"id":"12ab"},{"id":"x"},{"id":"5000000000"},{"id":"5","episodeVo":{}}])"))
+            .value()
             .results;
     REQUIRE(results.size() == 4);
     CHECK(results[0].id == 12);
@@ -289,24 +296,27 @@ TEST_CASE("search results")
     CHECK(results[1].score == -1.0);
     CHECK(results[2].id == 5000000000);
     CHECK(results[3].id == UINT64_MAX);
-    CHECK(ParseSearchResult(Answer(R"([{"id":"12"},7])")).results.empty());
+    CHECK_FALSE(ParseSearchResult(Answer(R"([{"id":"12"},7])")));
 
-    CHECK(ParseSearchLenovo(Answer(R"({"searchResults":["a","","b"]})")) == std::vector<std::wstring>{L"a", L"b"});
-    CHECK(ParseHotSearchList(Answer(R"([{"id":"1","viewCount":-3}])")).at(0).viewCount == "-3");
-    CHECK(ParseHotSearchList(Answer(R"([{"id":"1"}])")).at(0).releaseTime == "0");
-    CHECK(ParseHotSearchList(Answer(R"([{"id":"1"},{"viewCount":1.5}])")).empty());
+    CHECK(ParseSearchLenovo(Answer(R"({"searchResults":["a","","b"]})")).value() ==
+          std::vector<std::wstring>{L"a", L"b"});
+    CHECK(ParseHotSearchList(Answer(R"([{"id":"1","viewCount":-3}])")).value().at(0).viewCount == "-3");
+    CHECK(ParseHotSearchList(Answer(R"([{"id":"1"}])")).value().at(0).releaseTime == "0");
+    CHECK(ParseHotSearchList(Answer(R"([{"id":"1"},{"viewCount":1.5}])")).value().size() == 1);
 }
 
 TEST_CASE("the shop's goods and prices")
 {
-    const auto page = pay::vip_pay_parser::ParseVipGoods(Answer(
-        R"({"basicVipGoods":[{"goodsId":1,"sort":2},{"goodsId":2},{"goodsId":3,"sort":2},{"goodsId":4,"sort":1}],"standardVipGoods":{}})"));
+    const auto page =
+        pay::vip_pay_parser::ParseVipGoods(
+            Answer(
+                R"({"basicVipGoods":[{"goodsId":1,"sort":2},{"goodsId":2},{"goodsId":3,"sort":2},{"goodsId":4,"sort":1}],"standardVipGoods":{}})"))
+            .value();
     std::string order;
     for (const auto& goods : page.basicVipGoods)
         order += std::to_string(goods.goodsId);
     CHECK(order == "2413");
-    CHECK(pay::vip_pay_parser::ParseVipGoods(Answer(R"({"basicVipGoods":[{"localPrice":19.99}]})"))
-              .basicVipGoods.empty());
+    CHECK_FALSE(pay::vip_pay_parser::ParseVipGoods(Answer(R"({"basicVipGoods":[{"localPrice":19.99}]})")));
 
     using namespace pay::vip_pay_parser;
     CHECK(ParseVipDiscountNews(Answer(R"({"marketVipGoodsPreferentialId":7,"preferentialId":8})")).preferentialId == 7);

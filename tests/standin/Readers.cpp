@@ -52,13 +52,13 @@ TEST_CASE("the client can read every answer")
         return json::serialize(client.Post(path, body, text));
     };
 
-    const auto channels = channel::navigator_parser::Parse(get("/home/pc/navigationBar"));
+    const auto channels = channel::navigator_parser::Parse(get("/home/pc/navigationBar")).value();
     REQUIRE(!channels.empty());
     for (const auto& one : channels) {
         if (one.redirectContentType == "RANK" || one.redirectContentType == "MOVIE_RESERVE")
             continue; // these have requests of their own
         const auto page =
-            channel::page_parser::Parse(get("/home/pc/getHome", {{"navigationId", one.idText}, {"page", "0"}}));
+            channel::page_parser::Parse(get("/home/pc/getHome", {{"navigationId", one.idText}, {"page", "0"}})).value();
         REQUIRE(page.recommendItems.size() > 8);
         for (const auto& section : page.recommendItems) {
             for (const auto& album : section.recommendContentVOList) {
@@ -95,64 +95,79 @@ TEST_CASE("the client can read every answer")
                .empty());
     CHECK(!channel::danmu_parser::ParseDanmu(service.Ask("GET", "/danmu/1001/1001001.json").body).empty());
 
-    const auto history = channel::historyparser::ParseHistoryData(get("/user/behavior/pc/history/findLimit"));
+    const auto history = channel::historyparser::ParseHistoryData(get("/user/behavior/pc/history/findLimit")).value();
     REQUIRE(history.size() == 1);
     CHECK(history[0].contentEpisodeId == "1001003");
-    const auto following = channel::following_relate_list_parser::ParseFollowingListData(
-        get("/user/behavior/pc/history/getBingeWatching"));
+    const auto following =
+        channel::following_relate_list_parser::ParseFollowingListData(get("/user/behavior/pc/history/getBingeWatching"))
+            .value();
     REQUIRE(following.size() == 1);
     CHECK(following[0].contentId == 1001);
-    const auto collected = channel::collect_parser::ParseCollectFind(
-        post("/user/behavior/pc/favorites/findNew", R"({"orders":[],"page":0,"size":10})", "010"));
+    const auto collected = channel::collect_parser::ParseCollectFind(post("/user/behavior/pc/favorites/findNew",
+                                                                          R"({"orders":[],"page":0,"size":10})", "010"))
+                               .value();
     REQUIRE(collected.content.size() == 1);
     CHECK(collected.content[0].contentId == "1002");
-    const auto reminders = channel::subscribe_parser::parse(get("/user/behavior/pc/reserve/myReserveList"));
+    const auto reminders = channel::subscribe_parser::parse(get("/user/behavior/pc/reserve/myReserveList")).value();
     REQUIRE(reminders.size() == 1);
     CHECK(reminders[0].contentId == "1018");
     CHECK(reminders[0].status == 0);
     CHECK(channel::coming_soon_list_parser::ParseComingSoonListData(
               get("/cms/pc/reserve/more", {{"navigationId", "108"}}))
+              .value()
               .size() > 5);
     CHECK(channel::following_relate_list_parser::ParseFollowingRelateData(
               post("/cms/pc/movieDrama/likeList", R"({"contentId":"1001","category":1,"size":6})", "110016"))
+              .value()
               .size() == 6);
     CHECK(channel::following_relate_list_parser::ParseFollowingRelateListData(
               post("/cms/pc/movieDrama/bingeWatchingLikeList", R"({"contentVo":[{"contentId":"1001","category":1}]})",
                    "11001"))
+              .value()
               .size() == 1);
 
-    const auto rankings = channel::rank_list_parser::ParseRankListData(
-        get("/home/pc/getHomeRank", {{"navigationId", "107"}, {"page", "0"}, {"rankingId", "0"}, {"size", "50"}}));
+    const auto rankings =
+        channel::rank_list_parser::ParseRankListData(
+            get("/home/pc/getHomeRank", {{"navigationId", "107"}, {"page", "0"}, {"rankingId", "0"}, {"size", "50"}}))
+            .value();
     REQUIRE(rankings.size() > 3);
     CHECK(rankings[0].rankingContents.at(49).contentId > 0);
-    CHECK(channel::drama_filter_parser::ParseFilter(get("/cms/pc/search/screen/condition")).size() == 7);
+    CHECK(channel::drama_filter_parser::ParseFilter(get("/cms/pc/search/screen/condition")).value().size() == 7);
     CHECK(channel::drama_filter_parser::ParseFilteredDrama(
               post("/cms/pc/search/screen/list", R"({"params":"anime","order":"score","sort":"","size":10})",
                    "scoreanime10"))
+              .value()
               .size() == 10);
 
-    const auto found = search::search_parser::ParseSearchResult(post(
-        "/cms/pc/search/searchWithKeyWord", R"({"from":"","searchKeyWord":"lantern","size":3,"sort":""})", "lantern3"));
+    const auto found = search::search_parser::ParseSearchResult(
+                           post("/cms/pc/search/searchWithKeyWord",
+                                R"({"from":"","searchKeyWord":"lantern","size":3,"sort":""})", "lantern3"))
+                           .value();
     REQUIRE(found.results.size() == 3);
     const std::string sort = found.results.back().sort;
     const std::string next = R"({"from":"","searchKeyWord":"lantern","size":3,"sort":")" + sort + "\"}";
     const auto more = search::search_parser::ParseSearchResult(
-        post("/cms/pc/search/searchWithKeyWord", next.c_str(), ("lantern3" + sort).c_str()));
+                          post("/cms/pc/search/searchWithKeyWord", next.c_str(), ("lantern3" + sort).c_str()))
+                          .value();
     REQUIRE(!more.results.empty());
     CHECK(more.results[0].id != found.results[0].id);
-    CHECK(search::search_parser::ParseHotSearchList(post("/cms/pc/search/hot", "{}")).size() == 10);
+    CHECK(search::search_parser::ParseHotSearchList(post("/cms/pc/search/hot", "{}")).value().size() == 10);
     CHECK(!search::search_parser::ParseSearchLenovo(
                post("/cms/pc/search/searchLenovo", R"({"searchKeyWord":"moth","size":10})", "moth10"))
+               .value()
                .empty());
-    CHECK(search::search_parser::ParseSearchPlaceHolder(get("/cms/pc/search/placeHolder/list")).size() == 5);
+    CHECK(search::search_parser::ParseSearchPlaceHolder(get("/cms/pc/search/placeHolder/list")).value().size() == 5);
     CHECK(search::search_parser::ParseSearchAlbumEpisodeInfo(
               get("/cms/pc/movieDrama/queryEpisodeList", {{"category", "1"}, {"id", "1001"}}))
+              .value()
               .size() == 12);
 
-    const auto goods = pay::vip_pay_parser::ParseVipGoods(get("/commodity/pc/market/vip/goods/list"));
+    const auto goods = pay::vip_pay_parser::ParseVipGoods(get("/commodity/pc/market/vip/goods/list")).value();
     REQUIRE(goods.basicVipGoods.size() == 5);
     CHECK(goods.basicVipGoods[1].preferentialList.size() == 1);
-    CHECK(pay::vip_pay_parser::ParsePayChannels(get("/order/h5/pay_channel/list", {{"payScene", "vip"}})).size() == 4);
+    CHECK(pay::vip_pay_parser::ParsePayChannels(get("/order/h5/pay_channel/list", {{"payScene", "vip"}}))
+              .value()
+              .size() == 4);
     CHECK(
         pay::vip_pay_parser::ParsePlayEndExpriedVipDiscount(get("/commodity/pc/market/vip/goods/playVipDiscountPopup"))
             .preferentialId > 0);
@@ -162,9 +177,10 @@ TEST_CASE("the client can read every answer")
               .giveConfigs.size() == 1);
 
     CHECK(login::login_parser::ParsePersonalInfo(post("/auth/pc/userInfo")).userVipInfo.status == 2);
-    CHECK(setting::setting_parser::parse_shield_msg(get("/user/pc/shield/getInfo")).size() == 2);
+    CHECK(setting::setting_parser::parse_shield_msg(get("/user/pc/shield/getInfo")).value().size() == 2);
     CHECK(login::user_message::ParseUserMessagePage(
               get("/user/message",
                   {{"actionType", "system_message"}, {"page", "1"}, {"rows", "20"}, {"vipExtension", "true"}}))
+              .value()
               .results.size() == 4);
 }

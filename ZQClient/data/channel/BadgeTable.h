@@ -22,7 +22,7 @@ constexpr auto Table(data::Of<CornerInfoStruct>)
 {
     using R = CornerInfoStruct;
     return data::Record{
-        data::kBreaksAll,
+        data::kIsLeftOut,
         data::Member("id", &R::id, 0),
         data::Member("name", &R::name),
         data::Member("sort", &R::sort, 0),

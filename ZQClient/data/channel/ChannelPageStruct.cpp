@@ -78,10 +78,10 @@ constexpr auto Table(Of<ChannelPageStruct>)
     };
 }
 
-ChannelPageStruct page_parser::Parse(const std::string& answer)
+std::optional<ChannelPageStruct> page_parser::Parse(const std::string& answer)
 {
-    return ParseRecord<ChannelPageStruct>(
-        {.parser = "channel::page_parser::Parse", .wrong_data = "parse json failed: "}, answer);
+    return ParsePage<ChannelPageStruct>({.parser = "channel::page_parser::Parse", .wrong_data = "parse json failed: "},
+                                        answer);
 }
 
 BannerItemStruct MakeBannerItem(const AlbumStruct& album)

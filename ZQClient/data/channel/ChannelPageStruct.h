@@ -2,6 +2,7 @@
 
 #include "ZQClient/data/channel/AlbumStruct.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,7 +25,7 @@ struct ChannelPageStruct {
 };
 
 namespace page_parser {
-ChannelPageStruct Parse(const std::string& answer);
+std::optional<ChannelPageStruct> Parse(const std::string& answer);
 }
 
 } // namespace channel

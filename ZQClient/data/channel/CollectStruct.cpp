@@ -61,7 +61,7 @@ constexpr auto Table(Of<CollectAlbumStruct>)
 {
     using R = CollectAlbumStruct;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("contentId", &R::contentId),
         Member("coverHorizontalUrl", &R::coverHorizontalUrl),
         Member("coverVerticalUrl", &R::coverVerticalUrl),
@@ -83,7 +83,7 @@ constexpr auto Table(Of<CollectPageStruct>)
         kBreaksAll,
         Member("endFlag", &R::endFlag, false),
         Member("totalElements", &R::totalElements),
-        List("content", &R::content, Need::Key).AtMost(1000),
+        MainList("content", &R::content, 1000),
     };
 }
 
@@ -99,9 +99,9 @@ bool collect_parser::IsCollected(const std::string& answer)
         .good;
 }
 
-CollectPageStruct collect_parser::ParseCollectFind(const std::string& answer)
+std::optional<CollectPageStruct> collect_parser::ParseCollectFind(const std::string& answer)
 {
-    return ParseRecord<CollectPageStruct>({.parser = "channel::collect_parser::ParseCollectFind"}, answer);
+    return ParsePage<CollectPageStruct>({.parser = "channel::collect_parser::ParseCollectFind"}, answer);
 }
 
 } // namespace channel

@@ -3,6 +3,7 @@
 #include "ZQClient/data/channel/BadgeStruct.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -62,7 +63,7 @@ struct CollectPageStruct {
 namespace collect_parser {
 bool CollectAddDelIsSuccess(const std::string& answer);
 bool IsCollected(const std::string& answer);
-CollectPageStruct ParseCollectFind(const std::string& answer);
+std::optional<CollectPageStruct> ParseCollectFind(const std::string& answer);
 } // namespace collect_parser
 
 } // namespace channel

@@ -30,7 +30,7 @@ constexpr auto Table(Of<ComingSoonStruct>)
     };
 }
 
-std::vector<ComingSoonStruct> coming_soon_list_parser::ParseComingSoonListData(const std::string& answer)
+std::optional<std::vector<ComingSoonStruct>> coming_soon_list_parser::ParseComingSoonListData(const std::string& answer)
 {
     return ParseList<ComingSoonStruct>({.parser = "channel::coming_soon_list_parser::ParseComingSoonListData"}, answer);
 }

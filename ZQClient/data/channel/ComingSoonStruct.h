@@ -3,6 +3,7 @@
 #include "ZQClient/data/channel/BadgeStruct.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -28,7 +29,7 @@ struct ComingSoonStruct {
 };
 
 namespace coming_soon_list_parser {
-std::vector<ComingSoonStruct> ParseComingSoonListData(const std::string& answer);
+std::optional<std::vector<ComingSoonStruct>> ParseComingSoonListData(const std::string& answer);
 }
 
 } // namespace channel

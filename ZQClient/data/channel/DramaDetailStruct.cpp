@@ -68,7 +68,7 @@ constexpr auto Table(Of<StarStruct>)
 {
     using R = StarStruct;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("starId", &R::starId, 0),
         Member("image", &R::image),
         Member("roleName", &R::roleName),

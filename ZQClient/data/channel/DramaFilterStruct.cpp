@@ -74,11 +74,13 @@ void Label(DramaFilterItemStruct& item)
 
 } // namespace
 
-std::vector<DramaFilterChannelStruct> drama_filter_parser::ParseFilter(const std::string& answer)
+std::optional<std::vector<DramaFilterChannelStruct>> drama_filter_parser::ParseFilter(const std::string& answer)
 {
     auto channels =
         ParseList<DramaFilterChannelStruct>({.parser = "channel::drama_filter_parser::ParseFilter"}, answer);
-    for (DramaFilterChannelStruct& channel : channels) {
+    if (!channels)
+        return {};
+    for (DramaFilterChannelStruct& channel : *channels) {
         for (DramaFilterGroupStruct& group : channel.screeningItems) {
             for (DramaFilterItemStruct& item : group.items) {
                 item.channelId = channel.id;
@@ -89,7 +91,7 @@ std::vector<DramaFilterChannelStruct> drama_filter_parser::ParseFilter(const std
     return channels;
 }
 
-std::vector<FilteredDramaStruct> drama_filter_parser::ParseFilteredDrama(const std::string& answer)
+std::optional<std::vector<FilteredDramaStruct>> drama_filter_parser::ParseFilteredDrama(const std::string& answer)
 {
     return ParseList<FilteredDramaStruct>({.parser = "channel::drama_filter_parser::ParseFilteredDrama"}, answer);
 }

@@ -3,6 +3,7 @@
 #include "ZQClient/data/channel/BadgeStruct.h"
 #include "uikit/core/UserDataBase.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -51,8 +52,8 @@ struct FilteredDramaStruct {
 };
 
 namespace drama_filter_parser {
-std::vector<DramaFilterChannelStruct> ParseFilter(const std::string& answer);
-std::vector<FilteredDramaStruct> ParseFilteredDrama(const std::string& answer);
+std::optional<std::vector<DramaFilterChannelStruct>> ParseFilter(const std::string& answer);
+std::optional<std::vector<FilteredDramaStruct>> ParseFilteredDrama(const std::string& answer);
 } // namespace drama_filter_parser
 
 } // namespace channel

@@ -107,19 +107,19 @@ constexpr auto Table(Of<BingeWatchingLikeListRequest>)
 
 namespace following_relate_list_parser {
 
-std::vector<FollowingDramaStruct> ParseFollowingListData(const std::string& answer)
+std::optional<std::vector<FollowingDramaStruct>> ParseFollowingListData(const std::string& answer)
 {
     return ParseList<FollowingDramaStruct>({.parser = "channel::following_relate_list_parser::ParseFollowingListData"},
                                            answer);
 }
 
-std::vector<SingleFollowingRelateDrama> ParseFollowingRelateData(const std::string& answer)
+std::optional<std::vector<SingleFollowingRelateDrama>> ParseFollowingRelateData(const std::string& answer)
 {
     return ParseList<SingleFollowingRelateDrama>(
         {.parser = "channel::following_relate_list_parser::ParseFollowingRelateData"}, answer);
 }
 
-std::vector<FollowingRelateStruct> ParseFollowingRelateListData(const std::string& answer)
+std::optional<std::vector<FollowingRelateStruct>> ParseFollowingRelateListData(const std::string& answer)
 {
     return ParseList<FollowingRelateStruct>(
         {.parser = "channel::following_relate_list_parser::ParseFollowingRelateListData"}, answer);

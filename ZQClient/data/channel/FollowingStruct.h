@@ -4,6 +4,7 @@
 #include "uikit/core/UserDataBase.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -84,9 +85,9 @@ struct BingeWatchingLikeListRequest {
 };
 
 namespace following_relate_list_parser {
-std::vector<FollowingDramaStruct> ParseFollowingListData(const std::string& answer);
-std::vector<SingleFollowingRelateDrama> ParseFollowingRelateData(const std::string& answer);
-std::vector<FollowingRelateStruct> ParseFollowingRelateListData(const std::string& answer);
+std::optional<std::vector<FollowingDramaStruct>> ParseFollowingListData(const std::string& answer);
+std::optional<std::vector<SingleFollowingRelateDrama>> ParseFollowingRelateData(const std::string& answer);
+std::optional<std::vector<FollowingRelateStruct>> ParseFollowingRelateListData(const std::string& answer);
 } // namespace following_relate_list_parser
 
 } // namespace channel

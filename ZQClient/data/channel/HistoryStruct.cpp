@@ -19,7 +19,7 @@ constexpr auto Table(Of<HistoryAlbumStruct>)
 {
     using R = HistoryAlbumStruct;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("category", &R::category, 0),
         As<NumberAsText<std::int64_t>>("contentEpisodeId", &R::contentEpisodeId),
         Member("contentId", &R::contentId),
@@ -102,7 +102,7 @@ std::string BuildHistoryUploadBody(const HistoryUploadList& records)
 
 namespace historyparser {
 
-std::vector<HistoryAlbumStruct> ParseHistoryData(const std::string& answer)
+std::optional<std::vector<HistoryAlbumStruct>> ParseHistoryData(const std::string& answer)
 {
     return ParseList<HistoryAlbumStruct>(
         {.parser = "channel::historyparser::ParseHistoryData", .exception = nullptr, .needs_message = false}, answer,

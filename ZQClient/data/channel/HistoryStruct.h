@@ -4,6 +4,7 @@
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -66,7 +67,7 @@ std::string BuildHistoryUploadBody(const HistoryUploadList& records);
 
 namespace historyparser {
 
-std::vector<HistoryAlbumStruct> ParseHistoryData(const std::string& answer);
+std::optional<std::vector<HistoryAlbumStruct>> ParseHistoryData(const std::string& answer);
 bool ParseHistoryDeleteResponse(const std::string& answer);
 bool IsUploadAccepted(const std::string& answer);
 

@@ -19,12 +19,12 @@ constexpr auto Table(Of<ChannelNavigatorStruct>)
     };
 }
 
-std::vector<ChannelNavigatorStruct> navigator_parser::Parse(const std::string& answer)
+std::optional<std::vector<ChannelNavigatorStruct>> navigator_parser::Parse(const std::string& answer)
 {
     using Items = std::vector<ChannelNavigatorStruct>;
     const AnswerRules rules{.parser = "channel::navigator_parser::Parse",
                             .wrong_data = "parse json failed, get empty data."};
-    return ParseAnswer<Items>(rules, answer, [](const JsonValue& data, Items& items) {
+    return ReadAnswer<Items>(rules, answer, [](const JsonValue& data, Items& items) {
         const JsonObject* object = data.if_object();
         const JsonValue* list = object ? object->if_contains("navigationBarItemList") : nullptr;
         if (list)

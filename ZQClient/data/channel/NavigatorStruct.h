@@ -2,6 +2,7 @@
 
 #include "uikit/core/UserDataBase.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -19,7 +20,7 @@ struct ChannelNavigatorStruct : ui::UserDataBase {
 };
 
 namespace navigator_parser {
-std::vector<ChannelNavigatorStruct> Parse(const std::string& answer);
+std::optional<std::vector<ChannelNavigatorStruct>> Parse(const std::string& answer);
 }
 
 } // namespace channel

@@ -42,7 +42,7 @@ constexpr auto Table(Of<RankListStruct>)
     };
 }
 
-std::vector<RankListStruct> rank_list_parser::ParseRankListData(const std::string& answer)
+std::optional<std::vector<RankListStruct>> rank_list_parser::ParseRankListData(const std::string& answer)
 {
     return ParseList<RankListStruct>({.parser = "channel::rank_list_parser::ParseRankListData"}, answer);
 }

@@ -3,6 +3,7 @@
 #include "ZQClient/data/channel/BadgeStruct.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -35,7 +36,7 @@ struct RankListStruct {
 };
 
 namespace rank_list_parser {
-std::vector<RankListStruct> ParseRankListData(const std::string& answer);
+std::optional<std::vector<RankListStruct>> ParseRankListData(const std::string& answer);
 }
 
 } // namespace channel

@@ -11,7 +11,7 @@ constexpr auto Table(Of<SubscribeAlbumStruct>)
 {
     using R = SubscribeAlbumStruct;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("category", &R::category),
         Member("id", &R::id),
         Member("contentId", &R::contentId),
@@ -25,7 +25,7 @@ constexpr auto Table(Of<SubscribeAlbumStruct>)
     };
 }
 
-std::vector<SubscribeAlbumStruct> subscribe_parser::parse(const std::string& answer)
+std::optional<std::vector<SubscribeAlbumStruct>> subscribe_parser::parse(const std::string& answer)
 {
     return ParseList<SubscribeAlbumStruct>(
         {.parser = "channel::subscribe_parser::parse", .exception = nullptr, .needs_message = false}, answer, 1000);

@@ -3,6 +3,7 @@
 #include "ZQClient/data/channel/BadgeStruct.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -23,7 +24,7 @@ struct SubscribeAlbumStruct {
 };
 
 namespace subscribe_parser {
-std::vector<SubscribeAlbumStruct> parse(const std::string& answer);
+std::optional<std::vector<SubscribeAlbumStruct>> parse(const std::string& answer);
 bool BatchDelLaunchedSubscribeIsSuccess(const std::string& answer);
 } // namespace subscribe_parser
 

@@ -3,6 +3,7 @@
 #include "ZQClient/data/json/Record.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -51,36 +52,52 @@ const wchar_t* WhyNot(const std::string& answer);
 // One line in the log: the parser's name, the text, and the answer with its secrets masked.
 void LogAnswer(const AnswerRules& rules, const char* text, const std::string& answer);
 
-// What `read` makes of "data"; a default result after any failure.
+// What `read` makes of "data"; nothing after any failure.
 template <class Result, class Read>
-Result ParseAnswer(const AnswerRules& rules, const std::string& answer, Read read)
+std::optional<Result> ReadAnswer(const AnswerRules& rules, const std::string& answer, Read read)
 {
-    Result result{};
-    if (!Judge(rules, answer, [&](const JsonValue& data) { return read(data, result); }).good)
-        result = Result{};
+    std::optional<Result> result(std::in_place);
+    if (!Judge(rules, answer, [&](const JsonValue& data) { return read(data, *result); }).good)
+        result.reset();
     return result;
 }
 
-// "data" as a list of records.
+// "data" as a list of records. Nothing when it can't be read, which is not the same as an empty list: nobody may say
+// that there is none, and it is asked for again.
 template <class Item>
-std::vector<Item> ParseList(const AnswerRules& rules, const std::string& answer, std::size_t most = kMostItems)
+std::optional<std::vector<Item>> ParseList(const AnswerRules& rules, const std::string& answer,
+                                           std::size_t most = kMostItems)
 {
-    return ParseAnswer<std::vector<Item>>(rules, answer, [most](const JsonValue& data, std::vector<Item>& result) {
+    return ReadAnswer<std::vector<Item>>(rules, answer, [most](const JsonValue& data, std::vector<Item>& result) {
         if (data.is_array())
-            ReadValue(data, result, most);
+            ReadMainList(data, result, most);
         return data.is_array();
     });
 }
 
-// "data" as one record.
-template <class Item>
-Item ParseRecord(const AnswerRules& rules, const std::string& answer)
+// "data" as a record that holds a list. Nothing when it can't be read, like a list.
+template <class Page>
+std::optional<Page> ParsePage(const AnswerRules& rules, const std::string& answer)
 {
-    return ParseAnswer<Item>(rules, answer, [](const JsonValue& data, Item& result) {
+    return ReadAnswer<Page>(rules, answer, [](const JsonValue& data, Page& result) {
         if (data.is_object())
             ReadValue(data, result);
         return data.is_object();
     });
+}
+
+// What `read` makes of "data"; a default result after any failure.
+template <class Result, class Read>
+Result ParseAnswer(const AnswerRules& rules, const std::string& answer, Read read)
+{
+    return ReadAnswer<Result>(rules, answer, read).value_or(Result());
+}
+
+// "data" as one record; a default one after any failure.
+template <class Item>
+Item ParseRecord(const AnswerRules& rules, const std::string& answer)
+{
+    return ParsePage<Item>(rules, answer).value_or(Item());
 }
 
 } // namespace data

@@ -49,14 +49,21 @@ template <class Record>
 struct Of {
 };
 
-// What becomes of a broken record: it breaks everything around it, or a default one takes its place.
+// What becomes of a broken record: it breaks everything around it, its list goes without it, or a default one takes its
+// place.
 struct Broken {
+    bool is_left_out = false;
     bool becomes_default = false;
     bool also_without_object = true; // ... and also when the value is no object at all
     const char* logged_as = nullptr;
 };
 constexpr Broken kBreaksAll{};
+constexpr Broken kIsLeftOut{.is_left_out = true};
 constexpr Broken kBecomesDefault{.becomes_default = true};
+
+struct LeftOut : std::invalid_argument {
+    using invalid_argument::invalid_argument;
+};
 
 template <class... Members>
 struct Record {
@@ -120,26 +127,47 @@ inline std::span<const JsonValue> FirstItems(const JsonValue& list, std::size_t 
     return {array.data(), std::min(array.size(), most)};
 }
 
+template <class Item, class Add>
+void ReadItems(const JsonValue& from, std::size_t most, Add add)
+{
+    for (const JsonValue& value : FirstItems(from, most)) {
+        try {
+            Item item{};
+            ReadValue(value, item);
+            add(std::move(item));
+        } catch (const LeftOut& error) {
+            LOG(ERROR) << "data::ReadItems an item is left out: " << error.what();
+        }
+    }
+}
+
 // Numbers never become controls, so a list of them stays whole.
 template <class Item>
 void ReadValue(const JsonValue& from, std::vector<Item>& to, std::size_t most = kMostItems)
 {
-    const std::span<const JsonValue> items = FirstItems(from, std::is_arithmetic_v<Item> ? SIZE_MAX : most);
     to.clear();
-    to.reserve(items.size());
-    for (const JsonValue& item : items)
-        ReadValue(item, to.emplace_back());
+    to.reserve(std::min(from.as_array().size(), most));
+    ReadItems<Item>(from, std::is_arithmetic_v<Item> ? SIZE_MAX : most,
+                    [&](Item item) { to.push_back(std::move(item)); });
 }
 
 // Items that are kept by their `sort`; of two with the same one the later stays.
 template <class Item>
 void ReadValue(const JsonValue& from, std::map<int, Item>& to, std::size_t most = kMostItems)
 {
-    for (const JsonValue& value : FirstItems(from, most)) {
-        auto item = ReadRecord<Item>(value);
+    ReadItems<Item>(from, most, [&](Item item) {
         const int sort = item.sort;
         to.insert_or_assign(sort, std::move(item));
-    }
+    });
+}
+
+// What an answer is about: a list of which nothing can be read is broken, not empty.
+template <class Item>
+void ReadMainList(const JsonValue& from, std::vector<Item>& to, std::size_t most)
+{
+    ReadValue(from, to, most);
+    if (to.empty() && !from.get_array().empty())
+        throw std::invalid_argument("none of its items can be read");
 }
 
 template <class Field>
@@ -281,6 +309,24 @@ constexpr Nested<R, Field> Object(const char* name, Field R::*field, Need need =
     return {name, field, need, false};
 }
 
+// The list that a page is about.
+template <class R, class Item>
+struct MainList {
+    const char* name;
+    std::vector<Item> R::*field;
+    std::size_t most = kMostItems;
+
+    void Read(const JsonObject& from, R& to) const
+    {
+        ReadNamed(name, [&] { ReadMainList(from.at(name), to.*field, most); });
+    }
+    void Write(const R& from, JsonObject& to) const { to.emplace(name, WriteValue(from.*field)); }
+};
+template <class R, class Item>
+MainList(const char*, std::vector<Item> R::*) -> MainList<R, Item>;
+template <class R, class Item>
+MainList(const char*, std::vector<Item> R::*, std::size_t) -> MainList<R, Item>;
+
 // A member that must be there and not null.
 struct Required {
     const char* name;
@@ -400,6 +446,8 @@ Record ReadRecord(const JsonValue& from)
         std::apply([&](const auto&... member) { (member.Read(object, record), ...); }, table.members);
         return record;
     } catch (const std::exception& error) {
+        if (table.broken.is_left_out)
+            throw LeftOut(error.what());
         if (!table.broken.becomes_default || !(from.is_object() || table.broken.also_without_object))
             throw;
         if (table.broken.logged_as)

@@ -96,7 +96,8 @@ void Sync(std::function<void(const std::string& answer)> done)
             if (answer.empty()) {
                 LOG(ERROR) << "history::OnHistoryResponse get history data empty.";
             } else if (!token.empty() && token == GetViewerToken() && deletions == deletions_begun) {
-                Merge(ParseHistoryData(answer));
+                if (auto records = ParseHistoryData(answer))
+                    Merge(std::move(*records));
                 Upload();
             }
             done(answer);

@@ -161,14 +161,14 @@ VipRechargeContinueInfo login_parser::ParseVipRechargeContinueInfo(const std::st
     return info;
 }
 
-UserMessagePage user_message::ParseUserMessagePage(const std::string& answer)
+std::optional<UserMessagePage> user_message::ParseUserMessagePage(const std::string& answer)
 {
     const AnswerRules rules{.parser = "login::user_message::ParseUserMessagePage",
                             .success = "0000",
                             .wrong_code = kWrongCode,
                             .wrong_data = kWrongData,
                             .needs_object = false};
-    return ParseAnswer<UserMessagePage>(rules, answer, [](const JsonValue& data, UserMessagePage& page) {
+    return ReadAnswer<UserMessagePage>(rules, answer, [](const JsonValue& data, UserMessagePage& page) {
         if (!data.is_object() || !data.get_object().at("results").is_array())
             return false;
         ReadValue(data, page);
@@ -185,13 +185,13 @@ std::string refresh_token::ParseRefreshToken(const std::string& answer)
                       answer);
 }
 
-AccountInfo account_info::ParseAccountInfo(const std::string& answer)
+std::optional<AccountInfo> account_info::ParseAccountInfo(const std::string& answer)
 {
-    return ParseRecord<AccountInfo>({.parser = "login::account_info::ParseAccountInfo",
-                                     .wrong_code = kWrongCode,
-                                     .wrong_data = kWrongData,
-                                     .needs_object = false},
-                                    answer);
+    return ParsePage<AccountInfo>({.parser = "login::account_info::ParseAccountInfo",
+                                   .wrong_code = kWrongCode,
+                                   .wrong_data = kWrongData,
+                                   .needs_object = false},
+                                  answer);
 }
 
 bool check_token::IsTokenInvalid(const std::string& answer)

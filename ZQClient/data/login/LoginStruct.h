@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -80,7 +81,7 @@ VipRechargeContinueInfo ParseVipRechargeContinueInfo(const std::string& text);
 } // namespace login_parser
 
 namespace user_message {
-UserMessagePage ParseUserMessagePage(const std::string& answer);
+std::optional<UserMessagePage> ParseUserMessagePage(const std::string& answer);
 }
 
 namespace refresh_token {
@@ -88,7 +89,7 @@ std::string ParseRefreshToken(const std::string& answer);
 }
 
 namespace account_info {
-AccountInfo ParseAccountInfo(const std::string& answer);
+std::optional<AccountInfo> ParseAccountInfo(const std::string& answer);
 }
 
 namespace check_token {

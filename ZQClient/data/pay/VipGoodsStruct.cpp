@@ -13,7 +13,7 @@ constexpr auto Table(Of<VipBanner>)
 {
     using R = VipBanner;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("displayWords", &R::displayWords),
         Member("id", &R::id),
         Member("img", &R::img),
@@ -63,7 +63,7 @@ constexpr auto Table(Of<VipGoods>)
 {
     using R = VipGoods;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("desc", &R::desc),
         Member("description", &R::description),
         Member("eligibled", &R::eligibled),
@@ -90,7 +90,7 @@ constexpr auto Table(Of<VipGoodsPage>)
     return Record{
         kBreaksAll,
         List("banners", &R::banners),
-        List("basicVipGoods", &R::basicVipGoods),
+        MainList("basicVipGoods", &R::basicVipGoods),
         Member("canManageSub", &R::canManageSub),
         List("standardVipGoods", &R::standardVipGoods),
         Then{[](R& page) {
@@ -139,9 +139,9 @@ std::wstring FormatLocalPrice(int price, const std::string& unit)
            cents;
 }
 
-VipGoodsPage vip_pay_parser::ParseVipGoods(const std::string& answer)
+std::optional<VipGoodsPage> vip_pay_parser::ParseVipGoods(const std::string& answer)
 {
-    return ParseRecord<VipGoodsPage>({.parser = "pay::vip_pay_parser::ParseVipGoods"}, answer);
+    return ParsePage<VipGoodsPage>({.parser = "pay::vip_pay_parser::ParseVipGoods"}, answer);
 }
 
 FavorableVipGoods vip_pay_parser::ParsePlayingBottomLeftExpriedVipDiscount(const std::string& answer)

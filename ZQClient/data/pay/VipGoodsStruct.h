@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -92,7 +93,7 @@ VipGoodsPreferential GetTerms(const VipGoods& goods, int offer);
 std::wstring FormatLocalPrice(int price, const std::string& unit);
 
 namespace vip_pay_parser {
-VipGoodsPage ParseVipGoods(const std::string& answer);
+std::optional<VipGoodsPage> ParseVipGoods(const std::string& answer);
 FavorableVipGoods ParsePlayingBottomLeftExpriedVipDiscount(const std::string& answer);
 } // namespace vip_pay_parser
 

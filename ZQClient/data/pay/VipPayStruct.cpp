@@ -10,7 +10,7 @@ constexpr auto Table(Of<PayChannel>)
 {
     using R = PayChannel;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("channelCode", &R::channelCode),
         Member("channelName", &R::channelName),
         Member("id", &R::id, 0),
@@ -116,7 +116,7 @@ constexpr auto Table(Of<VipCodeRequest>)
 
 namespace vip_pay_parser {
 
-std::vector<PayChannel> ParsePayChannels(const std::string& answer)
+std::optional<std::vector<PayChannel>> ParsePayChannels(const std::string& answer)
 {
     return ParseList<PayChannel>({.parser = "pay::vip_pay_parser::ParsePayChannels"}, answer);
 }
@@ -191,7 +191,7 @@ VipDiscountGoods ParseVipDiscountNews(const std::string& answer)
         });
 }
 
-std::vector<SubscribedGoods> ParseSubscribedVipGoods(const std::string& answer)
+std::optional<std::vector<SubscribedGoods>> ParseSubscribedVipGoods(const std::string& answer)
 {
     return ParseList<SubscribedGoods>({.parser = "pay::vip_pay_parser::ParseSubscribedVipGoods"}, answer);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -83,7 +84,7 @@ struct VipCodeRequest {
 
 namespace vip_pay_parser {
 
-std::vector<PayChannel> ParsePayChannels(const std::string& answer);
+std::optional<std::vector<PayChannel>> ParsePayChannels(const std::string& answer);
 
 // `message` gets the service's message when the order was refused.
 VipPayLink ParseVipGoodPayLink(const std::string& answer, std::string& message);
@@ -96,7 +97,7 @@ int IsVipPaySuccess(const std::string& answer);
 
 VipDiscountGoods ParsePlayEndExpriedVipDiscount(const std::string& answer);
 VipDiscountGoods ParseVipDiscountNews(const std::string& answer);
-std::vector<SubscribedGoods> ParseSubscribedVipGoods(const std::string& answer);
+std::optional<std::vector<SubscribedGoods>> ParseSubscribedVipGoods(const std::string& answer);
 bool IsSubscribedVipGoodCancelSuccess(const std::string& answer);
 
 } // namespace vip_pay_parser

@@ -57,7 +57,7 @@ constexpr auto Table(Of<HotSearchItem>)
 {
     using R = HotSearchItem;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("id", &R::id),
         Member("title", &R::title),
         Member("category", &R::category),
@@ -79,7 +79,7 @@ constexpr auto Table(Of<SearchPlaceHolder>)
 {
     using R = SearchPlaceHolder;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("language", &R::language),
         Member("placeHolder", &R::placeHolder),
     };
@@ -89,7 +89,7 @@ constexpr auto Table(Of<SearchAlbumEpisodeInfo>)
 {
     using R = SearchAlbumEpisodeInfo;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("id", &R::id),
         Member("name", &R::name),
         Member("seriesNo", &R::seriesNo, 0),
@@ -99,37 +99,38 @@ constexpr auto Table(Of<SearchAlbumEpisodeInfo>)
 
 namespace search_parser {
 
-SearchResultPage ParseSearchResult(const std::string& answer)
+std::optional<SearchResultPage> ParseSearchResult(const std::string& answer)
 {
-    SearchResultPage page;
-    page.results = ParseList<SearchResultItem>({.parser = "search::search_parser::ParseSearchResult"}, answer);
-    return page;
+    auto results = ParseList<SearchResultItem>({.parser = "search::search_parser::ParseSearchResult"}, answer);
+    if (!results)
+        return {};
+    return SearchResultPage{.results = std::move(*results)};
 }
 
-std::vector<std::wstring> ParseSearchLenovo(const std::string& answer)
+std::optional<std::vector<std::wstring>> ParseSearchLenovo(const std::string& answer)
 {
     using Texts = std::vector<std::wstring>;
-    return ParseAnswer<Texts>({.parser = "search::search_parser::ParseSearchLenovo"}, answer,
-                              [](const JsonValue& data, Texts& texts) {
-                                  if (!data.is_object() || !data.get_object().at("searchResults").is_array())
-                                      return false;
-                                  ReadValue(data.get_object().at("searchResults"), texts);
-                                  std::erase(texts, L"");
-                                  return true;
-                              });
+    return ReadAnswer<Texts>({.parser = "search::search_parser::ParseSearchLenovo"}, answer,
+                             [](const JsonValue& data, Texts& texts) {
+                                 if (!data.is_object() || !data.get_object().at("searchResults").is_array())
+                                     return false;
+                                 ReadValue(data.get_object().at("searchResults"), texts);
+                                 std::erase(texts, L"");
+                                 return true;
+                             });
 }
 
-std::vector<HotSearchItem> ParseHotSearchList(const std::string& answer)
+std::optional<std::vector<HotSearchItem>> ParseHotSearchList(const std::string& answer)
 {
     return ParseList<HotSearchItem>({.parser = "search::search_parser::ParseHotSearchList"}, answer);
 }
 
-std::vector<SearchPlaceHolder> ParseSearchPlaceHolder(const std::string& answer)
+std::optional<std::vector<SearchPlaceHolder>> ParseSearchPlaceHolder(const std::string& answer)
 {
     return ParseList<SearchPlaceHolder>({.parser = "search::search_parser::ParseSearchPlaceHolder"}, answer);
 }
 
-std::vector<SearchAlbumEpisodeInfo> ParseSearchAlbumEpisodeInfo(const std::string& answer)
+std::optional<std::vector<SearchAlbumEpisodeInfo>> ParseSearchAlbumEpisodeInfo(const std::string& answer)
 {
     return ParseList<SearchAlbumEpisodeInfo>({.parser = "search::search_parser::ParseSearchAlbumEpisodeInfo"}, answer,
                                              kMostEpisodes);

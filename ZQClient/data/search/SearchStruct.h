@@ -4,6 +4,7 @@
 #include "uikit/core/UserDataBase.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -82,11 +83,11 @@ struct SearchAlbumEpisodeInfo : ui::UserDataBase {
 };
 
 namespace search_parser {
-SearchResultPage ParseSearchResult(const std::string& answer);
-std::vector<std::wstring> ParseSearchLenovo(const std::string& answer); // suggestions while typing
-std::vector<HotSearchItem> ParseHotSearchList(const std::string& answer);
-std::vector<SearchPlaceHolder> ParseSearchPlaceHolder(const std::string& answer);
-std::vector<SearchAlbumEpisodeInfo> ParseSearchAlbumEpisodeInfo(const std::string& answer);
+std::optional<SearchResultPage> ParseSearchResult(const std::string& answer);
+std::optional<std::vector<std::wstring>> ParseSearchLenovo(const std::string& answer); // suggestions while typing
+std::optional<std::vector<HotSearchItem>> ParseHotSearchList(const std::string& answer);
+std::optional<std::vector<SearchPlaceHolder>> ParseSearchPlaceHolder(const std::string& answer);
+std::optional<std::vector<SearchAlbumEpisodeInfo>> ParseSearchAlbumEpisodeInfo(const std::string& answer);
 } // namespace search_parser
 
 } // namespace search

@@ -10,7 +10,7 @@ constexpr auto Table(Of<ShieldInfo>)
 {
     using R = ShieldInfo;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("id", &R::id),
         Member("shieldOn", &R::shieldOn),
         Member("shieldMsg", &R::shieldMsg),
@@ -32,7 +32,7 @@ std::string BuildShieldSetBody(const ShieldSetRequest& request)
     return ToJson(request);
 }
 
-std::vector<ShieldInfo> setting_parser::parse_shield_msg(const std::string& answer)
+std::optional<std::vector<ShieldInfo>> setting_parser::parse_shield_msg(const std::string& answer)
 {
     return ParseList<ShieldInfo>({.parser = "setting::setting_parser::parse_shield_msg"}, answer);
 }

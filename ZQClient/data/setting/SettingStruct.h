@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -20,7 +21,7 @@ struct ShieldSetRequest {
 std::string BuildShieldSetBody(const ShieldSetRequest& request);
 
 namespace setting_parser {
-std::vector<ShieldInfo> parse_shield_msg(const std::string& answer);
+std::optional<std::vector<ShieldInfo>> parse_shield_msg(const std::string& answer);
 bool IsSetSuccess(const std::string& answer);
 } // namespace setting_parser
 

@@ -24,9 +24,12 @@ void CAccountMgrWindow::Ask(const std::string& token, CPageLoad::Answer on_answe
     CDataCenter::GetInstance().RequestLoginAccount(token, std::move(on_answer));
 }
 
-void CAccountMgrWindow::Fill(const std::string& answer)
+bool CAccountMgrWindow::Fill(const std::string& answer)
 {
-    account_ = login::account_info::ParseAccountInfo(answer);
+    auto account = login::account_info::ParseAccountInfo(answer);
+    if (account)
+        account_ = std::move(account);
+    return account.has_value();
 }
 
 void CAccountMgrWindow::ShowContent()

@@ -18,7 +18,7 @@ protected:
     void InitWindow() override;
 
     void Ask(const std::string& token, CPageLoad::Answer on_answer) override;
-    void Fill(const std::string& answer) override;
+    bool Fill(const std::string& answer) override;
     void Clear() override { account_.reset(); }
     bool IsEmpty() const override { return !account_; }
     void ShowContent() override;

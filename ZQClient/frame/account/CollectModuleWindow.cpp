@@ -5,6 +5,8 @@
 #include "ZQClient/ui/cards/CollectModuleAlbumBox.h"
 #include "ZQClient/ui/windows/Skin.h"
 
+using channel::collect_parser::ParseCollectFind;
+
 namespace {
 
 void RequestCollectData(const std::string& token, int page, CPageLoad::Answer on_answer)
@@ -38,11 +40,15 @@ void CCollectModuleWindow::Ask(const std::string& token, CPageLoad::Answer on_an
     RequestCollectData(token, 0, std::move(on_answer));
 }
 
-void CCollectModuleWindow::Fill(const std::string& answer)
+bool CCollectModuleWindow::Fill(const std::string& answer)
 {
+    const auto page = ParseCollectFind(answer);
+    if (!page)
+        return false;
     Clear();
     grid_.ArrangeCards(GetWindowPos().GetWidth());
-    AddPage(answer);
+    AddPage(*page);
+    return true;
 }
 
 // When it fails the cards stay, and the next scrolling asks again.
@@ -51,13 +57,13 @@ void CCollectModuleWindow::LoadNextPage()
     const auto ask = [this](CPageLoad::Answer then) {
         RequestCollectData(GetLoginInterface()->GetToken(), next_page_, std::move(then));
     };
-    const auto show = [this](const std::string& answer) { return AddPage(answer), true; };
-    load_.Start({.ask = ask, .show = show, .fail = [this] { ShowFailureToast(); }});
+    load_.Start({.ask = ask,
+                 .show = WhatIsReadBy(ParseCollectFind, [this](const auto& page) { AddPage(page); }),
+                 .fail = [this] { ShowFailureToast(); }});
 }
 
-void CCollectModuleWindow::AddPage(const std::string& answer)
+void CCollectModuleWindow::AddPage(const channel::CollectPageStruct& page)
 {
-    const channel::CollectPageStruct page = channel::collect_parser::ParseCollectFind(answer);
     ++next_page_;
     has_more_ = !page.endFlag;
     for (const channel::CollectAlbumStruct& favourite : page.content) {

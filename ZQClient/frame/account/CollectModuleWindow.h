@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "ZQClient/frame/account/ModuleGrid.h"
+#include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/frame/account/ServiceModuleWindow.h"
 
 class CCollectModuleAlbumBox;
@@ -24,14 +25,14 @@ protected:
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
 
     void Ask(const std::string& token, CPageLoad::Answer on_answer) override;
-    void Fill(const std::string& answer) override;
+    bool Fill(const std::string& answer) override;
     void Clear() override;
     bool IsEmpty() const override { return grid_.IsEmpty(); }
     void ShowContent() override;
 
 private:
     void LoadNextPage();
-    void AddPage(const std::string& answer);
+    void AddPage(const channel::CollectPageStruct& page);
     void OnDeleteResponse(const std::string& answer, const std::vector<CCollectModuleAlbumBox*>& cards);
 
     CModuleGrid grid_{"收藏", CModuleGrid::kTickCardRatio, 32};

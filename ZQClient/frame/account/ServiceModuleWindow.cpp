@@ -31,9 +31,10 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
         return ShowContent();
     if (IsEmpty())
         ShowPage(L"loading_box");
-    const auto show = [this](const std::string& answer) {
+    const auto show = [this](const std::string& answer) -> std::optional<bool> {
+        if (!Fill(answer))
+            return std::nullopt;
         net_disconnect_box_->SetVisible(false);
-        Fill(answer);
         ShowContent();
         return true;
     };

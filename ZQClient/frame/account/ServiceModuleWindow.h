@@ -18,7 +18,7 @@ public:
 
 protected:
     virtual void Ask(const std::string& token, CPageLoad::Answer on_answer) = 0;
-    virtual void Fill(const std::string& answer) = 0; // a good one, in place of what is shown
+    virtual bool Fill(const std::string& answer) = 0; // in place of what is shown; false when it can't be read
     virtual void Clear() = 0;
     virtual bool IsEmpty() const = 0;
     virtual void ShowContent() = 0; // the page of "main_tab" for what there is

@@ -56,11 +56,14 @@ void CSubscribeModuleWindow::Ask(const std::string& token, CPageLoad::Answer on_
     CDataCenter::GetInstance().RequestMyReserveList(token, std::move(on_answer));
 }
 
-void CSubscribeModuleWindow::Fill(const std::string& answer)
+bool CSubscribeModuleWindow::Fill(const std::string& answer)
 {
+    const auto reminders = channel::subscribe_parser::parse(answer);
+    if (!reminders)
+        return false;
     Clear();
     ArrangeCards(GetWindowPos().GetWidth());
-    for (const channel::SubscribeAlbumStruct& reminder : channel::subscribe_parser::parse(answer)) {
+    for (const channel::SubscribeAlbumStruct& reminder : *reminders) {
         if (reminder.id != 0 && reminder.status == 0) {
             not_launched_.Add<CNotLaunchedSubscribeModuleBox>()->SetSubscribeAlbumData(reminder);
         } else if (reminder.id != 0 && reminder.status == 1) {
@@ -70,6 +73,7 @@ void CSubscribeModuleWindow::Fill(const std::string& answer)
         }
     }
     edit_bar_.Enable(!launched_.IsEmpty());
+    return true;
 }
 
 void CSubscribeModuleWindow::Clear()

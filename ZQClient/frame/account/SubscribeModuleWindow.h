@@ -23,7 +23,7 @@ protected:
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
 
     void Ask(const std::string& token, CPageLoad::Answer on_answer) override;
-    void Fill(const std::string& answer) override;
+    bool Fill(const std::string& answer) override;
     void Clear() override;
     bool IsEmpty() const override { return not_launched_.IsEmpty() && launched_.IsEmpty(); }
     void ShowContent() override;

@@ -10,7 +10,7 @@
 #include "ZQClient/ui/windows/FlowBox.h"
 #include "utility/String.h"
 
-using channel::drama_filter_parser::ParseFilteredDrama;
+using namespace channel::drama_filter_parser;
 using utility::string::s2ws;
 
 namespace {
@@ -51,12 +51,13 @@ void CCategoryPageWindow::ArrangeCards(int width)
 void CCategoryPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
     Load([](CPageLoad::Answer answer) { CDataCenter::GetInstance().RequestScreenCondition(GetViewerToken(), answer); },
-         [this](const std::string& answer) { OnChannelDramaFilterResponse(answer); }, show_toast, announce_newest);
+         WhatIsReadBy(ParseFilter, [this](auto channels) { OnChannelDramaFilterResponse(std::move(channels)); }),
+         show_toast, announce_newest);
 }
 
-void CCategoryPageWindow::OnChannelDramaFilterResponse(const std::string& answer)
+void CCategoryPageWindow::OnChannelDramaFilterResponse(std::vector<channel::DramaFilterChannelStruct> channels)
 {
-    filters_.SetChannels(channel::drama_filter_parser::ParseFilter(answer));
+    filters_.SetChannels(std::move(channels));
     channel_row_->RemoveAll();
     for (const CCategoryFilters::Channel& channel : filters_.GetChannels()) {
         const bool is_chosen = &channel == &filters_.GetChannel();
@@ -187,14 +188,14 @@ void CCategoryPageWindow::LoadFirstPage()
     query_ = filters_.MakeQuery();
     query_.clientType = CZQClientEnvManager::GetInstance().GetChannel();
     Load([this](CPageLoad::Answer answer) { RequestFilteredList(std::move(answer)); },
-         [this](const std::string& answer) { AppendAlbums(ParseFilteredDrama(answer)); });
+         WhatIsReadBy(ParseFilteredDrama, [this](const auto& dramas) { AppendAlbums(dramas); }));
 }
 
 void CCategoryPageWindow::LoadNextPage()
 {
     if (has_more_ && IsNearEnd(kAhead))
         LoadMore([this](CPageLoad::Answer answer) { RequestFilteredList(std::move(answer)); },
-                 [this](const std::string& answer) { AppendAlbums(ParseFilteredDrama(answer)); });
+                 WhatIsReadBy(ParseFilteredDrama, [this](const auto& dramas) { AppendAlbums(dramas); }));
 }
 
 void CCategoryPageWindow::RequestFilteredList(CPageLoad::Answer answer) const

@@ -27,7 +27,7 @@ private:
     void OnScroll() override;
 
     // ---- Filters
-    void OnChannelDramaFilterResponse(const std::string& answer);
+    void OnChannelDramaFilterResponse(std::vector<channel::DramaFilterChannelStruct> channels);
     void ShowGroups();
     ui::Option* AddOption(ui::Box& row, const std::wstring& group, bool selected, std::function<void()> on_select);
     void FitFilters(int width);

@@ -53,15 +53,14 @@ void CChannelPageWindow::InitWindow()
 void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id, Refresh refresh)
 {
     const std::string token = GetViewerToken();
+    const auto show = [=, this](const channel::ChannelPageStruct& page) {
+        return LoadChannelPageData(navigation_id, page, refresh.keep_scroll_position);
+    };
     page_load_.Start({.ask =
                           [navigation_id, token](CPageLoad::Answer answer) {
                               CDataCenter::GetInstance().RequestHomePage(token, navigation_id, std::move(answer));
                           },
-                      .show =
-                          [=, this](const std::string& answer) {
-                              return LoadChannelPageData(navigation_id, channel::page_parser::Parse(answer),
-                                                         refresh.keep_scroll_position);
-                          },
+                      .show = WhatIsReadBy(channel::page_parser::Parse, show),
                       .fail =
                           [=, this] {
                               LOG(ERROR) << "CChannelPageWindow::OnChannelPageDataResponse get empty page data of "

@@ -35,14 +35,16 @@ void CComingSoonPageWindow::Refresh(bool show_toast, bool announce_newest)
     const auto ask = [this](CPageLoad::Answer answer) {
         CDataCenter::GetInstance().RequestReserveMore(GetViewerToken(), channel_id_, std::move(answer));
     };
-    Load(ask, std::bind_front(&CComingSoonPageWindow::OnComingSoonResponse, this), show_toast, announce_newest);
+    Load(ask,
+         WhatIsReadBy(channel::coming_soon_list_parser::ParseComingSoonListData,
+                      [this](const auto& records) { OnComingSoonResponse(records); }),
+         show_toast, announce_newest);
 }
 
-void CComingSoonPageWindow::OnComingSoonResponse(const std::string& answer)
+void CComingSoonPageWindow::OnComingSoonResponse(const std::vector<channel::ComingSoonStruct>& records)
 {
     ReportPageView({});
     StopPreview();
-    const auto records = channel::coming_soon_list_parser::ParseComingSoonListData(answer);
     FillList(records);
     ShowContent(!records.empty());
 }

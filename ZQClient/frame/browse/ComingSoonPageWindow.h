@@ -22,7 +22,7 @@ protected:
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
-    void OnComingSoonResponse(const std::string& answer);
+    void OnComingSoonResponse(const std::vector<channel::ComingSoonStruct>& records);
     void FillList(const std::vector<channel::ComingSoonStruct>& records);
 
     const std::wstring title_;

@@ -42,9 +42,8 @@ void CFollowingPageWindow::Refresh(bool show_toast, bool announce_newest)
     const auto ask = [this](CPageLoad::Answer answer) {
         CDataCenter::GetInstance().RequestBingeWatching(token_, std::move(answer));
     };
-    Load(
-        ask, [this](const std::string& answer) { FillFollowingPage(ParseFollowingListData(answer)); }, show_toast,
-        announce_newest);
+    Load(ask, WhatIsReadBy(ParseFollowingListData, [this](auto dramas) { FillFollowingPage(std::move(dramas)); }),
+         show_toast, announce_newest);
 }
 
 void CFollowingPageWindow::FillFollowingPage(std::vector<channel::FollowingDramaStruct> dramas)
@@ -81,12 +80,12 @@ void CFollowingPageWindow::RenewFollowingRow()
     if (token_.empty() || token_ != GetViewerToken())
         return;
     const auto fill = [this, token = token_](const std::string& answer) {
-        const std::vector<channel::FollowingDramaStruct> dramas = ParseFollowingListData(answer);
-        if (dramas.empty() || token != token_)
+        const auto dramas = ParseFollowingListData(answer);
+        if (!dramas || dramas->empty() || token != token_)
             return;
         if (IsEmpty())
-            return FillFollowingPage(dramas);
-        FillFollowingRow(dramas);
+            return FillFollowingPage(*dramas);
+        FillFollowingRow(*dramas);
         OnScroll();
     };
     CDataCenter::GetInstance().RequestBingeWatching(token_, ToWeakCallback(fill));
@@ -104,12 +103,12 @@ void CFollowingPageWindow::RequestLikeList()
     const auto ask = [this, albums](CPageLoad::Answer answer) {
         CDataCenter::GetInstance().RequestBingeWatchingLikeList(token_, albums, std::move(answer));
     };
-    const auto show = [this, end](const std::string& answer) {
+    const auto show = [this, end](const auto& groups) {
         answered_ = end;
-        AppendRecommendRows(ParseFollowingRelateListData(answer));
+        AppendRecommendRows(groups);
         ReportPageView(page_name_);
     };
-    LoadMore(ask, show);
+    LoadMore(ask, WhatIsReadBy(ParseFollowingRelateListData, show));
 }
 
 void CFollowingPageWindow::AppendRecommendRows(const std::vector<channel::FollowingRelateStruct>& groups)

@@ -58,8 +58,8 @@ void CListPageWindow::Reload(bool show_toast, bool announce_newest)
         Refresh(show_toast, announce_newest);
 }
 
-void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, std::function<void(const std::string&)> show,
-                           bool show_toast, bool announce_newest)
+void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, CPageLoad::Show show, bool show_toast,
+                           bool announce_newest)
 {
     if (!has_content_)
         views_.Show(CPageViews::Loading);
@@ -73,13 +73,13 @@ void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, std::func
         ShowFailureStrip([this] { Reload(true, false); });
     };
     load_.Start({.ask = std::move(ask),
-                 .show =
-                     [=, this, show = std::move(show)](const std::string& answer) {
-                         HideFailureStrip();
-                         more_.Stop();
-                         show(answer);
-                         return !announce_newest || has_content_ || load_.IsRunning();
-                     },
+                 .show = [=, this, show = std::move(show)](const std::string& answer) -> std::optional<bool> {
+                     more_.Stop();
+                     if (!show(answer))
+                         return std::nullopt;
+                     HideFailureStrip();
+                     return !announce_newest || has_content_ || load_.IsRunning();
+                 },
                  .fail = fail,
                  .give_up = give_up,
                  .with_toast = show_toast && has_content_, // else the page has a ring of its own
@@ -99,16 +99,17 @@ void CListPageWindow::ForgetContent()
     has_content_ = false;
 }
 
-void CListPageWindow::LoadMore(std::function<void(CPageLoad::Answer)> ask, std::function<void(const std::string&)> show)
+void CListPageWindow::LoadMore(std::function<void(CPageLoad::Answer)> ask, CPageLoad::Show show)
 {
     if (more_.IsRunning())
         return;
     more_.Start({.ask = std::move(ask),
                  .show =
                      [this, show = std::move(show)](const std::string& answer) {
-                         HideFailureStrip();
-                         show(answer);
-                         return true;
+                         const std::optional<bool> shown = show(answer);
+                         if (shown)
+                             HideFailureStrip();
+                         return shown;
                      },
                  .fail = [this] { ShowFailureStrip([this] { OnScroll(); }); }});
 }

@@ -31,12 +31,12 @@ protected:
     virtual void OnScroll() {} // also when the wheel turns at the end of the list
 
     // What the page shows stays while this runs, and also when it fails. `show` ends with ShowContent, or loads on.
-    void Load(std::function<void(CPageLoad::Answer)> ask, std::function<void(const std::string&)> show,
-              bool show_toast = false, bool announce_newest = false);
+    void Load(std::function<void(CPageLoad::Answer)> ask, CPageLoad::Show show, bool show_toast = false,
+              bool announce_newest = false);
     void ShowContent(bool has_content); // or the empty view
     void ForgetContent();               // and what was asked for
     // What comes below. When it does not, a strip over the page says so, and asks again by another OnScroll.
-    void LoadMore(std::function<void(CPageLoad::Answer)> ask, std::function<void(const std::string&)> show);
+    void LoadMore(std::function<void(CPageLoad::Answer)> ask, CPageLoad::Show show);
     bool IsNearEnd(int pixels) const;
 
     static void EmboldenWhenSelected(ui::Option& tab);

@@ -22,19 +22,16 @@ void CPageLoad::Start(Steps steps)
     CMainInterface* main = GetMainInterface();
     if (!steps.with_toast)
         Stop();
-    running_.Cancel();
-    steps_ = std::move(steps);
-    started_ = utility::time::GetTickCountInMS();
-    if (steps_.with_toast && main)
-        has_toast_ = main->ShowLoadingToast(true, running_.ToWeakCallback([this] { OnToastClosed(); }));
+    load_ = std::make_unique<Load>(std::move(steps), utility::time::GetTickCountInMS());
+    if (load_->steps.with_toast && main)
+        load_->has_toast = main->ShowLoadingToast(true, load_->ToWeakCallback([this] { OnToastClosed(); }));
     Ask();
 }
 
 void CPageLoad::Stop()
 {
-    running_.Cancel();
-    steps_ = {};
-    CMainInterface* main = std::exchange(has_toast_, false) ? GetMainInterface() : nullptr;
+    const std::unique_ptr<Load> load = std::move(load_);
+    CMainInterface* main = load && load->has_toast ? GetMainInterface() : nullptr;
     if (main)
         main->CloseLoadingToast();
 }
@@ -42,48 +39,40 @@ void CPageLoad::Stop()
 // The toast is gone already.
 void CPageLoad::OnToastClosed()
 {
-    has_toast_ = false;
-    const auto give_up = std::move(steps_.give_up);
-    Stop();
-    if (give_up)
-        give_up();
+    const std::unique_ptr<Load> load = std::move(load_);
+    if (load && load->steps.give_up)
+        load->steps.give_up();
 }
 
 void CPageLoad::Ask()
 {
-    const auto ask = steps_.ask; // may end this load
-    ask(running_.ToWeakCallback([this](const std::string& answer) { OnAnswer(answer); }));
-}
-
-bool CPageLoad::IsLate() const
-{
-    return utility::time::GetTickCountInMS() - started_ >= kPatience;
+    const auto ask = load_->steps.ask; // may end this load
+    ask(load_->ToWeakCallback([this](const std::string& answer) { OnAnswer(answer); }));
 }
 
 void CPageLoad::OnAnswer(const std::string& answer)
 {
+    // Showing the answer may start the next load, or destroy the page.
+    std::unique_ptr<Load> load = std::move(load_);
+    const Steps& steps = load->steps;
     const data::Worth worth = data::WorthOf(answer);
-    if (worth == data::Worth::Missing && !IsLate()) {
-        nbase::PostDelayedTaskToThread(uthread::UI, running_.ToWeakCallback([this] { Ask(); }), kBeforeNextTry);
+    const std::optional<bool> shown = worth == data::Worth::Good ? steps.show(answer) : std::nullopt;
+    const bool has_failed = !shown;
+    const bool is_late = utility::time::GetTickCountInMS() - load->started >= kPatience;
+    if (has_failed && worth != data::Worth::Refused && !is_late) {
+        load_ = std::move(load);
+        nbase::PostDelayedTaskToThread(uthread::UI, load_->ToWeakCallback([this] { Ask(); }), kBeforeNextTry);
         return;
     }
-
-    // Showing the answer may start the next load, or destroy the page.
-    running_.Cancel();
-    const bool has_toast = std::exchange(has_toast_, false);
-    const Steps steps = std::exchange(steps_, {});
-    const bool has_failed = worth != data::Worth::Good; // it would read as an empty list
-    bool is_shown = false;
-    if (!has_failed)
-        is_shown = steps.show(answer);
-    else if (steps.fail)
+    if (has_failed && steps.fail) // it would read as an empty list
         steps.fail();
 
     CMainInterface* main = GetMainInterface();
     if (main && has_failed && steps.announce_newest)
         main->DropLastRefreshRecord();
-    if (!main || !has_toast)
+    if (!main || !load->has_toast)
         return;
+    const bool is_shown = shown.value_or(false);
     const wchar_t* tip = L"";
     if (is_shown && steps.announce_newest)
         tip = L"STRID_CUR_IS_NEWEST";

@@ -2,7 +2,10 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
+#include <optional>
 #include <string>
+#include <type_traits>
 
 #include "platform/nbase/WeakCallback.h"
 
@@ -10,7 +13,7 @@
 // nothing did. It looks after the loading toast too.
 //
 //     load_.Start({.ask = [token](auto answer) { CDataCenter::GetInstance().RequestMyReserveList(token, answer); },
-//                  .show = [this](const std::string& answer) { return Fill(answer); },
+//                  .show = WhatIsReadBy(ParseList, [this](const auto& list) { return Fill(list); }),
 //                  .fail = [this] { ShowFailure(); },
 //                  .with_toast = true});
 //
@@ -18,10 +21,12 @@
 class CPageLoad {
 public:
     using Answer = std::function<void(const std::string& answer)>;
+    // False when there was nothing to show. Without a result the answer could not be read, and counts as missing.
+    using Show = std::function<std::optional<bool>(const std::string& answer)>;
 
     struct Steps {
-        std::function<void(Answer answer)> ask;              // sends the request
-        std::function<bool(const std::string& answer)> show; // false when it held nothing to show
+        std::function<void(Answer answer)> ask; // sends the request
+        Show show;
         // Nothing good came for five seconds, or a refusal: says so. When it is missing, a tip after the toast does.
         std::function<void()> fail;
         std::function<void()> give_up; // may be missing: the viewer closed the loading toast
@@ -33,16 +38,35 @@ public:
 
     void Start(Steps steps);
     void Stop(); // without a word
-    bool IsRunning() const { return running_.HasUsed(); }
+    bool IsRunning() const { return load_ != nullptr; }
 
 private:
+    struct Load : nbase::SupportWeakCallback {
+        Load(Steps steps, std::uint64_t started) : steps(std::move(steps)), started(started) {}
+
+        const Steps steps;
+        const std::uint64_t started;
+        bool has_toast = false;
+    };
+
     void Ask();
     void OnAnswer(const std::string& answer);
     void OnToastClosed();
-    bool IsLate() const;
 
-    Steps steps_;
-    nbase::WeakCallbackFlag running_; // what an earlier load still waits for finds it gone
-    std::uint64_t started_ = 0;
-    bool has_toast_ = false;
+    std::unique_ptr<Load> load_; // what an earlier one still waits for finds it gone
 };
+
+// Shows what a parser makes of the answer.
+template <class Read, class Show>
+CPageLoad::Show WhatIsReadBy(Read read, Show show)
+{
+    return [=](const std::string& answer) -> std::optional<bool> {
+        auto result = read(answer);
+        if (!result)
+            return std::nullopt;
+        if constexpr (std::is_void_v<decltype(show(std::move(*result)))>)
+            return show(std::move(*result)), true;
+        else
+            return show(std::move(*result));
+    };
+}

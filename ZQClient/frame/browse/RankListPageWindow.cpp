@@ -38,9 +38,8 @@ std::function<void(CPageLoad::Answer)> CRankListPageWindow::RequestRankList(int 
 
 void CRankListPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
-    Load(
-        RequestRankList(0), [this](const std::string& answer) { OnAllLists(ParseRankListData(answer)); }, show_toast,
-        announce_newest);
+    Load(RequestRankList(0), WhatIsReadBy(ParseRankListData, [this](const auto& lists) { OnAllLists(lists); }),
+         show_toast, announce_newest);
 }
 
 // The viewer's tab stays. Only the first list is sure to come with its titles.
@@ -82,11 +81,10 @@ void CRankListPageWindow::SelectTag(TagInfo tag)
     tag_ = tag;
     SetEntries({});
     ForgetContent();
-    Load(RequestRankList(tag.id), [this, tag](const std::string& answer) {
-        const std::vector<RankListStruct> lists = ParseRankListData(answer);
-        const auto list = std::ranges::find(lists, tag.id, &RankListStruct::rankingId);
-        ShowList(list == lists.end() ? RankListStruct() : *list);
-    });
+    Load(RequestRankList(tag.id), WhatIsReadBy(ParseRankListData, [this, tag](const auto& lists) {
+             const auto list = std::ranges::find(lists, tag.id, &RankListStruct::rankingId);
+             ShowList(list == lists.end() ? RankListStruct() : *list);
+         }));
 }
 
 void CRankListPageWindow::ShowList(const RankListStruct& list)

@@ -3,7 +3,6 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/history/HistoryTipWindows.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -67,8 +66,9 @@ void CHistoryButton::OnHistoryButtonEnter()
         return;
     CDataCenter::GetInstance().RequestFavoritesFindNew(
         token, {.size = CHistoryTipWindow::kMostFavourites}, ToWeakCallback([this, token](const std::string& answer) {
-            if (data::WorthOf(answer) == data::Worth::Good && token == GetLoginInterface()->GetToken())
-                OnFavoritesResponse(answer);
+            const auto favourites = channel::collect_parser::ParseCollectFind(answer);
+            if (favourites && token == GetLoginInterface()->GetToken())
+                OnFavoritesResponse(favourites->content);
         }));
 }
 
@@ -84,13 +84,12 @@ void CHistoryButton::OnHistoryButtonLeave()
     button_.GetUIAProvider()->SetLabelledBy(button_);
 }
 
-void CHistoryButton::OnFavoritesResponse(const std::string& answer)
+void CHistoryButton::OnFavoritesResponse(const std::vector<channel::CollectAlbumStruct>& favourites)
 {
     if ((!is_mouse_over_ && !(drop_down_ && drop_down_->IsShown())) || !Prepare(drop_down_, button_))
         return;
-    const channel::CollectPageStruct favourites = channel::collect_parser::ParseCollectFind(answer);
-    drop_down_->LoadCollectData(favourites.content);
-    if (!favourites.content.empty() || !history::Newest(1).empty())
+    drop_down_->LoadCollectData(favourites);
+    if (!favourites.empty() || !history::Newest(1).empty())
         ShowHistoryTipWindow();
 }
 

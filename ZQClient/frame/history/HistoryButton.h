@@ -3,6 +3,7 @@
 #include <functional>
 #include <string>
 
+#include "ZQClient/data/channel/CollectStruct.h"
 #include "platform/nbase/WeakCallback.h"
 
 class CContinueWatchTipWindow;
@@ -24,7 +25,7 @@ private:
     void OnHistoryButtonEnter();
     void OnHistoryButtonHover();
     void OnHistoryButtonLeave();
-    void OnFavoritesResponse(const std::string& answer);
+    void OnFavoritesResponse(const std::vector<channel::CollectAlbumStruct>& favourites);
     void ShowHistoryTipWindow();
     void ShowContinueWatchWnd();
     void HideWindows();

@@ -36,10 +36,9 @@ bool CMessageList::RequestUserMessages(int page, OnPage on_page)
     const auto on_answer = [this, question, on_page = std::move(on_page)](const std::string& answer) {
         if (question != question_)
             return;
-        if (!answer.empty())
-            return on_page(login::user_message::ParseUserMessagePage(answer));
-        LOG(ERROR) << "CMessageList::RequestUserMessages get empty json data.";
-        on_page(std::nullopt);
+        const auto answered = login::user_message::ParseUserMessagePage(answer);
+        LOG_IF(ERROR, !answered) << "CMessageList::RequestUserMessages get empty json data.";
+        on_page(answered);
     };
     CDataCenter::GetInstance().RequestUserMessage(token, "system_message", page, ToWeakCallback(on_answer));
     return true;

@@ -4,11 +4,11 @@
 
 #include <algorithm>
 #include <chrono>
+#include <utility>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/SearchActions.h"
 #include "platform/nbase/WorkerThreads.h"
@@ -57,12 +57,13 @@ const CHotSearches::List& CHotSearches::Get(const std::string& code) const
 
 void CHotSearches::OnHotSearchListResponse(std::size_t index, const std::string& answer)
 {
-    if (data::WorthOf(answer) != data::Worth::Good) {
+    auto answered = search::search_parser::ParseHotSearchList(answer);
+    if (!answered) {
         LOG(ERROR) << "CHotSearches::OnHotSearchListResponse no answer for the list '" << kCodes[index] << "'.";
         return;
     }
     List& list = lists_[index];
-    list = search::search_parser::ParseHotSearchList(answer);
+    list = std::move(*answered);
     std::erase_if(list, [](const search::HotSearchItem& item) { return item.id.empty(); });
     LOG_IF(ERROR, list.empty()) << "CHotSearches::OnHotSearchListResponse the list '" << kCodes[index] << "' is empty.";
     for (int rank = 0; search::HotSearchItem & item : list) {

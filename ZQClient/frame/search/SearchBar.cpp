@@ -8,7 +8,6 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/search/SearchAlbumEpisodesListWindow.h"
 #include "ZQClient/frame/search/SearchDropDowns.h"
@@ -191,12 +190,13 @@ void CSearchBar::RequestPlaceholderAndHotSearch()
 
 void CSearchBar::OnSearchPlaceHolderResponse(const std::string& answer)
 {
-    if (answer.empty()) {
+    const auto records = search::search_parser::ParseSearchPlaceHolder(answer);
+    if (!records) {
         LOG(ERROR) << "CSearchBar::OnSearchPlaceHolderResponse search placeholder request json empty.";
         return;
     }
     std::vector<std::wstring> words;
-    for (const search::SearchPlaceHolder& record : search::search_parser::ParseSearchPlaceHolder(answer))
+    for (const search::SearchPlaceHolder& record : *records)
         if (!record.placeHolder.empty())
             words.push_back(utility::string::s2ws(record.placeHolder));
     if (words.empty())
@@ -220,12 +220,12 @@ void CSearchBar::RequestSearchLenovo()
 {
     CDataCenter::GetInstance().RequestSearchLenovo(
         GetViewerToken(), edit_.GetText(), suggestions_.ToWeakCallback([this](const std::string& answer) {
-            if (data::WorthOf(answer) != data::Worth::Good ||
-                !Make(suggestion_window_, L"ZQClientSearchLenovoWindow", kPopupStyle))
+            const auto suggestions = search::search_parser::ParseSearchLenovo(answer);
+            if (!suggestions || !Make(suggestion_window_, L"ZQClientSearchLenovoWindow", kPopupStyle))
                 return;
             if (hot_and_history_)
                 hot_and_history_->Hide();
-            suggestion_window_->FillSuggestions(search::search_parser::ParseSearchLenovo(answer));
+            suggestion_window_->FillSuggestions(*suggestions);
             suggestion_window_->ShowUnder(frame_);
         }));
 }
@@ -300,11 +300,12 @@ void CSearchBar::ShowSearchAlbumEpisodesListWnd(const search::SearchResultItem& 
         CDataCenter::GetInstance().RequestQueryEpisodeList(GetViewerToken(), album.id, album.category, answer);
     };
     const auto show =
-        [searched](const std::string& answer) {
-            const auto episodes = search::search_parser::ParseSearchAlbumEpisodeInfo(answer);
+        [searched](const std::vector<search::SearchAlbumEpisodeInfo>& episodes) {
             LOG_IF(ERROR, episodes.empty())
                 << "CSearchBar::ShowSearchAlbumEpisodesListWnd album episode list return error.";
             return !episodes.empty() && (new CSearchAlbumEpisodesListWindow(searched, episodes))->Open(nullptr);
         };
-    episodes_.Start({.ask = ask, .show = show, .with_toast = true});
+    episodes_.Start({.ask = ask,
+                     .show = WhatIsReadBy(search::search_parser::ParseSearchAlbumEpisodeInfo, show),
+                     .with_toast = true});
 }

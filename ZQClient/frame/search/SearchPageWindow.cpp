@@ -16,6 +16,7 @@
 #include "utility/String.h"
 
 using search::SearchResultItem;
+using search::search_parser::ParseSearchResult;
 using utility::string::s2ws;
 using utility::string::ws2s;
 
@@ -29,11 +30,6 @@ constexpr int kCompactBelow = 1283;
 constexpr int kRoomForTwoColumns = 908;
 constexpr int kRelatedAsked = 6;
 constexpr int kMostRelated = 10;
-
-std::vector<SearchResultItem> Parse(const std::string& answer)
-{
-    return search::search_parser::ParseSearchResult(answer).results;
-}
 
 bool OffersVip()
 {
@@ -121,13 +117,14 @@ void CSearchPageWindow::Search(const std::wstring& keyword, bool from_history, s
 
 void CSearchPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
-    const auto show = [this](const std::string& answer) {
-        LoadSearchResults(Parse(answer));
+    const auto show = [this](auto page) {
+        LoadSearchResults(std::move(page.results));
         ShowContent(!results_.empty());
         if (const auto on_answered = std::exchange(on_answered_, nullptr))
             on_answered();
     };
-    Load([this](CPageLoad::Answer answer) { Ask({}, std::move(answer)); }, show, show_toast, announce_newest);
+    Load([this](CPageLoad::Answer answer) { Ask({}, std::move(answer)); }, WhatIsReadBy(ParseSearchResult, show),
+         show_toast, announce_newest);
 }
 
 void CSearchPageWindow::Ask(const std::string& cursor, CPageLoad::Answer answer) const
@@ -175,7 +172,7 @@ void CSearchPageWindow::OnScroll()
 
     if (!cursor_.empty() && results_.size() < kMostResults && IsNearEnd(kAhead))
         LoadMore([this](CPageLoad::Answer answer) { Ask(cursor_, std::move(answer)); },
-                 [this](const std::string& answer) { AppendSearchResults(Parse(answer)); });
+                 WhatIsReadBy(ParseSearchResult, [this](auto page) { AppendSearchResults(std::move(page.results)); }));
 }
 
 void CSearchPageWindow::UpdateVipMarks()
@@ -237,9 +234,10 @@ void CSearchPageWindow::RequestRelatedSearches()
 
 void CSearchPageWindow::ShowRelatedSearches(const std::string& answer)
 {
-    if (answer.empty())
+    const auto related = channel::following_relate_list_parser::ParseFollowingRelateData(answer);
+    if (!related)
         return;
-    for (const auto& drama : channel::following_relate_list_parser::ParseFollowingRelateData(answer)) {
+    for (const channel::SingleFollowingRelateDrama& drama : *related) {
         if (drama.contentTitle.empty() || related_items_->GetCount() == kMostRelated)
             continue;
         auto* button = new ui::Button;

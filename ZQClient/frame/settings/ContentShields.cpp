@@ -35,11 +35,12 @@ void CContentShields::Refresh(bool unavailable)
 
 void CContentShields::OnShieldMsgResponse(const std::string& answer)
 {
-    if (answer.empty()) {
+    const auto answered = setting::setting_parser::parse_shield_msg(answer);
+    if (!answered) {
         LOG(ERROR) << "CSettingsWindow::OnShieldMsgResponse shield msg empty json.";
         return host_.on_error(data::WhyNot(answer));
     }
-    for (const setting::ShieldInfo& info : setting::setting_parser::parse_shield_msg(answer)) {
+    for (const setting::ShieldInfo& info : *answered) {
         const auto shield = std::ranges::find(shields_, info.id, &Shield::id);
         if (shield == shields_.end())
             continue;

@@ -12,7 +12,6 @@
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
@@ -120,7 +119,8 @@ void CMainFrameChannel::RequestChannelNavigatorData(StartStep::Then then)
 bool CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer,
                                                        const std::map<std::string, std::string>& headers)
 {
-    if (data::WorthOf(answer) != data::Worth::Good) {
+    auto items = channel::navigator_parser::Parse(answer);
+    if (!items) {
         LOG(ERROR) << "CMainFrameChannel::OnChannelNavigatorDataResponse get empty channel navigator data.";
         static bool reported = false;
         if (!std::exchange(reported, true))
@@ -133,7 +133,7 @@ bool CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer
             CZQClientEnvManager::GetInstance().SetServerTime(milliseconds);
         LOG(INFO) << "CMainFrameChannel::OnChannelNavigatorDataResponse server time: " << time->second;
     }
-    items_ = channel::navigator_parser::Parse(answer);
+    items_ = std::move(*items);
     if (!items_.empty())
         items_.insert(items_.begin() + 1, MakeItem(FOLLOWING_PAGE_ID, TextOf(L"STRID_FOLLOWING_NAVIGATOR"), L"你正在追",
                                                    kFollowingContent));
@@ -776,7 +776,8 @@ void CMainFrameChannel::AskForFollowing()
         return;
     CDataCenter::GetInstance().RequestBingeWatchingForPlayer(
         token, ToWeakCallback([this, token](const std::string& answer) {
-            if (token == GetToken() && !channel::following_relate_list_parser::ParseFollowingListData(answer).empty())
+            const auto followed = channel::following_relate_list_parser::ParseFollowingListData(answer);
+            if (token == GetToken() && followed && !followed->empty())
                 ShowFollowingOption(true);
         }));
 }

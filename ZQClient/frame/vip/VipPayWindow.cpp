@@ -341,7 +341,7 @@ void CZimZimVIPPayWindow::OnVIPDescriptionQueryResponse(const std::string& answe
     const auto cover = EndLoading();
     if (!IsViewerSignedIn())
         return ShowToast(L"STRID_PLEASE_LOGIN");
-    auto list = CZimZimVIPSubscriptionMgrWindow::ParseList(answer);
+    auto list = pay::vip_pay_parser::ParseSubscribedVipGoods(answer);
     if (!list) {
         LOG(ERROR) << "CZimZimVIPPayWindow::OnVIPDescriptionQueryResponse get empty json data.";
         return ShowToast(data::WhyNot(answer));

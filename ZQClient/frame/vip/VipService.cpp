@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
@@ -22,9 +23,12 @@ struct StockRequest {
     int awaited = 2;
     std::function<void(Stock)> on_answer;
 
-    void Count(const std::string& answer, const char* what)
+    template <class List>
+    void Take(const std::string& answer, std::optional<List> read, List& to, const char* what)
     {
-        if (data::WorthOf(answer) == data::Worth::Missing) {
+        if (read) {
+            to = std::move(*read);
+        } else if (data::WorthOf(answer) != data::Worth::Refused) { // then nothing is sold
             LOG(ERROR) << "vip::RequestStock " << what << " list info return empty.";
             stock.is_complete = false;
         }
@@ -52,12 +56,11 @@ void RequestStock(std::function<void(Stock)> on_answer)
     const auto request = std::make_shared<StockRequest>();
     request->on_answer = std::move(on_answer);
     CDataCenter::GetInstance().RequestVipGoodsList(GetViewerToken(), [request](const std::string& answer) {
-        request->stock.page = pay::vip_pay_parser::ParseVipGoods(answer);
-        request->Count(answer, "vip goods");
+        request->Take(answer, pay::vip_pay_parser::ParseVipGoods(answer), request->stock.page, "vip goods");
     });
     CDataCenter::GetInstance().RequestPayChannelList(GetViewerToken(), [request](const std::string& answer) {
-        request->stock.channels = pay::vip_pay_parser::ParsePayChannels(answer);
-        request->Count(answer, "vip good payments");
+        request->Take(answer, pay::vip_pay_parser::ParsePayChannels(answer), request->stock.channels,
+                      "vip good payments");
     });
 }
 

@@ -9,17 +9,6 @@
 #include "ZQClient/ui/vip/VipSubscriptionItemBox.h"
 #include "utility/String.h"
 
-using namespace pay::vip_pay_parser;
-
-std::optional<CZimZimVIPSubscriptionMgrWindow::List>
-CZimZimVIPSubscriptionMgrWindow::ParseList(const std::string& answer)
-{
-    // An answer that reports success is told by the same sign as that of a cancellation.
-    if (!IsSubscribedVipGoodCancelSuccess(answer))
-        return {};
-    return ParseSubscribedVipGoods(answer);
-}
-
 CZimZimVIPSubscriptionMgrWindow::CZimZimVIPSubscriptionMgrWindow(List goods)
     : CVipDialog(L"VIPSubscriptionMgrUI.xml", L"VIPSubscriptionMgrWindowClass"), goods_(std::move(goods))
 {
@@ -56,25 +45,28 @@ void CZimZimVIPSubscriptionMgrWindow::SendSubCancelRequest(const std::string& si
         loading_->ToWeakCallback([this, sign_no](const std::string& answer) { OnSubCancelResponse(answer, sign_no); }));
 }
 
-// Whatever the answer, and whether it came: the list tells what has ended.
+// The service's word counts. Without one the list tells what has ended.
 void CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse(const std::string& answer, const std::string& sign_no)
 {
     const data::Judgement judgement =
         data::Judge({.parser = "CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse"}, answer);
-    if (judgement.good) {
-        std::erase_if(goods_, [&](const pay::SubscribedGoods& one) { return one.signNo == sign_no; });
-        SetSubscribedGoods(goods_);
-    }
-    const bool is_refused = data::WorthOf(answer) == data::Worth::Refused;
-    const std::wstring refusal = is_refused ? utility::string::s2ws(judgement.message) : L"";
-    const auto on_list = [this, sign_no, refusal](const std::string& list) {
-        if (std::optional<List> goods = ParseList(list))
-            SetSubscribedGoods(std::move(*goods));
+    const data::Worth worth = data::WorthOf(answer);
+    const auto show = [this, worth, sign_no](List goods) {
+        if (worth == data::Worth::Good)
+            std::erase_if(goods, [&](const pay::SubscribedGoods& one) { return one.signNo == sign_no; });
+        SetSubscribedGoods(std::move(goods));
+    };
+    show(goods_);
+    const auto on_list = [this, show, worth, sign_no, refusal = judgement.message](const std::string& list) {
+        if (auto goods = pay::vip_pay_parser::ParseSubscribedVipGoods(list))
+            show(std::move(*goods));
         loading_.reset();
-        if (std::ranges::find(goods_, sign_no, &pay::SubscribedGoods::signNo) == goods_.end())
-            ShowToast(L"STRID_UNSUBSCRIBE_SUCCESS");
+        if (worth == data::Worth::Refused)
+            ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(refusal));
+        else if (std::ranges::count(goods_, sign_no, &pay::SubscribedGoods::signNo))
+            ShowToast(L"STRID_NETWORK_FAILED");
         else
-            ShowToast(L"STRID_NETWORK_FAILED", refusal);
+            ShowToast(L"STRID_UNSUBSCRIBE_SUCCESS");
     };
     CDataCenter::GetInstance().RequestSubscribeGoods(GetViewerToken(), loading_->ToWeakCallback(on_list));
 }

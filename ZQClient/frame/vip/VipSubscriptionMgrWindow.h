@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "ZQClient/data/pay/VipPayStruct.h"
@@ -13,9 +12,6 @@
 class CZimZimVIPSubscriptionMgrWindow : public CVipDialog {
 public:
     using List = std::vector<pay::SubscribedGoods>;
-
-    // None when the service has not said what there is, which is not the same as nothing.
-    static std::optional<List> ParseList(const std::string& answer);
 
     explicit CZimZimVIPSubscriptionMgrWindow(List goods);
 

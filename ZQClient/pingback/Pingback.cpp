@@ -122,7 +122,7 @@ void FillCommonFields(PingbackEvent& event, bool with_user)
         return;
     const login::UserInfo user = login->GetUserInfo();
     event.userId = std::to_string(user.userId);
-    event.userType = user.userVipInfo.isVip ? "会员" : "已登录用户";
+    event.userType = user.userVipInfo.IsMember() ? "会员" : "已登录用户";
     event.userLevel.clear();
 }
 

@@ -269,7 +269,7 @@ TEST_CASE("who signed in")
 
     const auto user = ParsePersonalInfo(Answer(R"({"userId":5,"nickName":"Жан 😀","userVipInfo":{"status":1}})"));
     CHECK(user.nickName == L"Жан 😀");
-    CHECK(user.userVipInfo.isVip);
+    CHECK(user.userVipInfo.IsMember());
     CHECK(ParsePersonalInfo(Answer(R"({"userId":5,"userVipInfo":null})")).userId == 5);
     CHECK(ParsePersonalInfo(Answer(R"({"userId":5})")).userId == 0);
 

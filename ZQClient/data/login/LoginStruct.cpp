@@ -15,7 +15,6 @@ constexpr auto Table(Of<UserVipInfo>)
         Member("vipName", &R::vipName),
         Member("expireTime", &R::expireTime),
         Member("status", &R::status),
-        Then{[](R& vip) { vip.isVip = vip.status == 1; }},
     };
 }
 

@@ -11,9 +11,10 @@ struct UserVipInfo {
     int vipLevel = 0;
     std::string vipName;
     std::int64_t expireTime = 0; // milliseconds
-    bool isVip = false;
-    int status = 0; // 1 member, 2 expired
+    int status = 0;
 
+    bool IsMember() const { return status == 1; }
+    bool HasExpired() const { return status == 2; }
     bool operator==(const UserVipInfo&) const = default;
 };
 

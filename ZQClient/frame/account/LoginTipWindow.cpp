@@ -40,7 +40,7 @@ void CLoginTipWindow::UpdateUserInfo(const std::string& page, const std::string&
     head_image_.Show(*head_, user.headImgUrl);
     nick_name_->SetText(user.nickName);
     ShowVipState(*vip_badge_, *vip_time_, user.userVipInfo);
-    go_vip_->SetTextId(GetLoginInterface()->IsVip() ? L"STRID_VIP_CONTINUE_PAY" : L"STRID_GO_VIP_NOW");
+    go_vip_->SetTextId(GetVipButtonTextId());
 }
 
 void CLoginTipWindow::OnVipClicked()

@@ -59,7 +59,7 @@ void CPersonalCenterHeader::UpdateUserInfo()
 
 void CPersonalCenterHeader::ShowMembership(const login::UserInfo& user)
 {
-    const bool is_vip = user.userVipInfo.status == 1;
+    const bool is_vip = user.userVipInfo.IsMember();
     ShowVipState(*vip_label_, *expired_date_, user.userVipInfo);
     vip_label_->SetVisible(user.userVipInfo.status > 0);
     expired_date_->SetVisible(user.userVipInfo.status > 0);

@@ -180,7 +180,7 @@ std::string CMainFrameLoginAndVip::GetStoredToken()
 
 bool CMainFrameLoginAndVip::IsVip()
 {
-    return GetUserInfo().userVipInfo.status == 1;
+    return GetUserInfo().userVipInfo.IsMember();
 }
 
 login::UserInfo CMainFrameLoginAndVip::GetUserInfo()

@@ -14,6 +14,7 @@
 #include "ZQClient/frame/vip/VipRechargeTipWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/vip/OpenPurchase.h"
+#include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
@@ -25,7 +26,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int kExpired = 2; // of a membership
 constexpr int kExpiryPriority = 2;
 constexpr int kDiscountPriority = 3;
 constexpr auto kNewsAfter = 4s;
@@ -83,7 +83,7 @@ void CMembership::OnViewerChanged(const ViewerChange& change)
 {
     UpdateButton();
     // Signed out or renewed: the banner is wrong from now on.
-    if (change.now.userVipInfo.status != kExpired) {
+    if (!change.now.userVipInfo.HasExpired()) {
         banner_waits_.Cancel();
         platform::PostMessage(std::exchange(banner_, nullptr), WM_CLOSE, 0, 0);
     }
@@ -103,7 +103,7 @@ void CMembership::AttachButton(ui::Button& button)
 void CMembership::UpdateButton()
 {
     if (button_)
-        button_->SetTextId(GetLoginInterface()->IsVip() ? L"STRID_VIP_CONTINUE_PAY" : L"STRID_GO_VIP_NOW");
+        button_->SetTextId(GetVipButtonTextId());
 }
 
 void CMembership::ShowVipRechargeTipWindow()
@@ -139,7 +139,7 @@ void CMembership::ShowVIPExpiredContinueTipWnd(const login::UserInfo& user)
 void CMembership::ShowVIPExpiredContinueBigWnd()
 {
     // It may have waited behind the window in which the viewer has renewed, or signed out.
-    if (GetLoginInterface()->GetUserInfo().userVipInfo.status != kExpired)
+    if (!GetLoginInterface()->GetUserInfo().userVipInfo.HasExpired())
         return;
     const auto on_result = [](int result) {
         if (result == CDialogWindow::Accepted)

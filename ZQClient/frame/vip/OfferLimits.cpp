@@ -34,9 +34,9 @@ bool CheckDailyQuota(int& count, std::tm& day, std::time_t now)
 ExpiryReminder ChooseExpiryReminder(const login::UserVipInfo& vip, bool is_same_user_again,
                                     login::VipRechargeContinueInfo& record, std::time_t service_now)
 {
-    if (vip.status == 1)
+    if (vip.IsMember())
         record = {};
-    if (vip.status != 2)
+    if (!vip.HasExpired())
         return ExpiryReminder::None;
     const unsigned days = utility::time::GetExpriedDays(vip.expireTime / 1000, service_now);
     if (days > kDaysOfReminding)

@@ -35,7 +35,7 @@ void CVipRechargeTipWindow::UpdateUserInfo()
     head_image_.Show(*head_, user.headImgUrl, L"main/vip/head_img_56.png");
     nick_name_->SetText(user.nickName);
     nick_name_->SetTextId(is_signed_in ? L"STRID_ACCOUNT" : L"STRID_PCCENTER_LOGIN_TITLE");
-    go_vip_->SetTextId(login->IsVip() ? L"STRID_VIP_CONTINUE_PAY" : L"STRID_GO_VIP_NOW");
+    go_vip_->SetTextId(GetVipButtonTextId());
     vip_badge_->SetVisible(is_signed_in);
     vip_time_->SetFont(!is_signed_in ? L"system_bold_14" : login->IsVip() ? L"system_14" : L"system_12");
     ShowVipState(*vip_badge_, *vip_time_, user.userVipInfo);

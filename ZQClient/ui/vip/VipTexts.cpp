@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ZQClient/core/Language.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/pay/VipGoodsStruct.h"
@@ -45,19 +46,24 @@ std::wstring FormatDays(std::int64_t days)
 
 void ShowVipState(ui::Control& badge, ui::Label& time, const login::UserVipInfo& vip)
 {
-    const bool is_member = vip.status == 1;
+    const bool is_member = vip.IsMember();
     const std::uint64_t end = vip.expireTime / 1000;
     badge.SetBkImage(is_member ? L"main/vip/vip.png" : L"main/vip/not_vip.png");
     time.SetStateTextColor(ui::kNormal, is_member ? L"app_vip_color" : L"app_not_vip_color");
     time.SetUTF8Text(is_member ? utility::time::GetStringOfTimestampInS(end) : "");
     const std::uint64_t now = CZQClientEnvManager::GetInstance().GetServerTimestamp() / 1000;
     const std::uint32_t days = now > end ? utility::time::GetExpriedDays(end, now) : 0;
-    if (vip.status != 2)
+    if (!vip.HasExpired())
         time.SetTextId(L"STRID_VIP_NO_ACTIVATED");
     else if (days == 0)
         time.SetTextId(L"STRID_VIP_ENDED_TITLE");
     else
         time.SetTextId(L"[STRID_EXPIRED_TIME_TIP_FORE]" + FormatDays(days) + L"[STRID_EXPIRED_TIME_TIP_BACK]");
+}
+
+std::wstring GetVipButtonTextId()
+{
+    return IsViewerVip() ? L"STRID_VIP_CONTINUE_PAY" : L"STRID_GO_VIP_NOW";
 }
 
 int GetTextWidth(ui::Label& label)

@@ -26,4 +26,7 @@ std::wstring FormatDays(std::int64_t days); // "1 day", "3 days"
 // The badge, and beside it until when somebody is a member, since when they are none, or that they never were.
 void ShowVipState(ui::Control& badge, ui::Label& time, const login::UserVipInfo& vip);
 
+// What a button that opens the purchase offers the viewer.
+std::wstring GetVipButtonTextId();
+
 int GetTextWidth(ui::Label& label); // of a label of one line

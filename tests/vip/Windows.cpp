@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/frame/vip/LatePayment.h"
 #include "ZQClient/frame/vip/VipOfferWindows.h"
 #include "ZQClient/frame/vip/VipPayQRWindow.h"
 #include "ZQClient/frame/vip/VipPayWindow.h"
@@ -165,17 +166,21 @@ TEST_CASE("Each payment that arrives late is told, and the toast of the reload l
     CardPage::Run([](CardPage& page) {
         const Purchase purchase(page, AskForStock());
         login::UserInfo viewer{.userId = 7};
-        for (int payment = 1; payment < 3; ++payment) {
+        for (int payment = 0; payment < 3; ++payment) {
             CAPTURE(payment);
+            const bool is_paid = payment > 0; // the first time comes from elsewhere
+            if (is_paid)
+                CLatePayment::GetInstance().on_paid();
             const login::UserInfo before = viewer;
-            viewer.userVipInfo.expireTime = static_cast<std::int64_t>(vip::GetServiceTime()) + payment * 1'000'000;
+            viewer.userVipInfo.expireTime =
+                static_cast<std::int64_t>(vip::GetServiceTime()) + (payment + 1) * 1'000'000;
             ViewerChange change{before, viewer};
             CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
             const HWND told = platform::FindWindow(L"ZQClientToastUI", {});
             const HWND loading = platform::FindWindow(L"ZQClientLoadingToastUI", {});
-            REQUIRE(told);
+            REQUIRE((told != nullptr) == is_paid);
             REQUIRE(loading);
-            CHECK(GetContentRect(told).top > GetContentRect(loading).bottom);
+            CHECK((!told || GetContentRect(told).top > GetContentRect(loading).bottom));
             platform::DestroyWindow(told);
             CHECK(desktop::WaitUntil([&] { return platform::IsWindowEnabled(purchase.window->GetHWND()); }));
         }

@@ -219,6 +219,15 @@ TEST_CASE("Lists of the bar offer what there is")
             CHECK(desktop::WaitUntil([&] { return cover.player->done == list.effect; }));
             CHECK(!popup->IsVisible());
         }
+        // Subtitles may come while their list is open.
+        cover.Wake();
+        cover.screen.Click(cover.At(L"subtitle_box"));
+        const auto* languages = dynamic_cast<ui::Box*>(cover.Find(L"subtitle_popup"));
+        CHECK(desktop::WaitUntil([&] { return languages->IsVisible(); }));
+        cover.player->subtitles.push_back(subtitle);
+        CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
+        CHECK(languages->GetCount() == 4);
+
         // A list stands above its button, which full screen moves.
         cover.Wake();
         cover.screen.Click(cover.At(L"speed_ctrl"));

@@ -123,8 +123,9 @@ TEST_CASE("A film that is shorter than the service says ends all the same, and s
             CHECK(player.GetPlayInfo().record.durationMs == 260'000);
             player.SeekTo(236'000);
             CHECK(Theatre::WaitUntil([&] {
-                return episode == 12 ? player.GetPlayState() == PLAY_STATE_NO_NEXT_EPISODE
-                                     : player.GetPlayInfo().record.episodeIndex == episode;
+                const int state = player.GetPlayState();
+                return episode == 12 ? state == PLAY_STATE_NO_NEXT_EPISODE
+                                     : state == PLAY_STATE_PLAYING && player.GetPlayInfo().record.episodeIndex == 1;
             }));
         }
         player.ClosePlayer();
@@ -185,6 +186,7 @@ TEST_CASE("Another quality that comes after the end does not begin the film agai
         CHECK(player.ChangeResolution("QUIBO_SD", 0, 1));
         CHECK(Theatre::Reaches(player, PLAY_STATE_NO_NEXT_EPISODE));
         CHECK_FALSE(desktop::WaitUntil([&] { return player.GetPlayState() != PLAY_STATE_NO_NEXT_EPISODE; }, 9000));
+        service.Control("POST", "weather", kAddress + address);
         player.SeekTo(length); // there it is over at once, too
         CHECK(Theatre::Reaches(player, PLAY_STATE_NO_NEXT_EPISODE));
         player.ClosePlayer();

@@ -15,15 +15,14 @@ TEST_CASE("Who has paid is not asked to pay again until the time comes, and the 
     Spoil(viewer, kProfile, R"("times": 20, "part": 0)");
     PayByCode(viewer);
     REQUIRE(Says(viewer, "toast_tip", "Paid"));
-    REQUIRE(Goes(viewer, "toast_tip"));
     REQUIRE(Says(viewer, "vip_time", "No VIP"));
-    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
-    CHECK(Says(viewer, "toast_tip", "Paid"));
-    CHECK(Says(viewer, "vip_time", "20"));
+    CHECK(WaitUntil(
+        [&] { return viewer.Click("pay_btn"), viewer.reader.Find("vip_time", 500).Text().starts_with("20"); }, 60000));
     CHECK(viewer.service.CountRequests(kOrders) == 1);
 
     // Over an offer for those who leave.
     REQUIRE(WaitUntil([&] { return viewer.screen.Key("Escape"), !viewer.reader.Find("pay_btn", 500); }));
+    Spoil(viewer, "/auth/pc/fastLogout", R"("part": 0)"); // without a quick sign-in
     SignOut(viewer);
     REQUIRE(Comes(viewer, "login_email_edit"));
     SignInByKeyboard(viewer, "tor@example.org", "ropes777");

@@ -93,7 +93,7 @@ LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM l
 {
     if (message == WM_TIMER && wParam == TIMER_ID_VIP_PAY_CLICK_GUARD) {
         platform::KillTimer(GetHWND(), wParam);
-        is_pay_allowed_ = true;
+        pay_rests_ = nullptr;
     } else if (message == WM_TIMER && wParam == TIMER_ID_VIP_OFFER_CHECK) {
         if (next_offer_end_ != 0 && next_offer_end_ < vip::GetServiceTime())
             SendRefreshRequest(true);
@@ -227,9 +227,9 @@ void CZimZimVIPPayWindow::OnPayBtnClicked()
         OnLoginClicked();
         return ShowToast(L"STRID_PLEASE_LOGIN_BEFORE_RECHARGE");
     }
-    if (!std::exchange(is_pay_allowed_, false))
-        return ShowToast(L"STRID_DONOT_CLICK_FREQUENTLY");
-    platform::SetTimer(GetHWND(), TIMER_ID_VIP_PAY_CLICK_GUARD, kClickGuardMs);
+    if (pay_rests_)
+        return ShowToast(pay_rests_);
+    LetPayRest(L"STRID_DONOT_CLICK_FREQUENTLY");
     const CVipShop::Item* item = GetSelectedGoods();
     if (!item || !payments_.GetSelected())
         return;
@@ -250,6 +250,12 @@ void CZimZimVIPPayWindow::OnPayBtnClicked()
     click.sourcePage = "VIP充值页";
     click.sourceGroup = std::to_string(item->goods.goodsId);
     pingback::SendButtonClick(click);
+}
+
+void CZimZimVIPPayWindow::LetPayRest(const wchar_t* text_id)
+{
+    pay_rests_ = text_id;
+    platform::SetTimer(GetHWND(), TIMER_ID_VIP_PAY_CLICK_GUARD, kClickGuardMs);
 }
 
 void CZimZimVIPPayWindow::SendOrder(const pay::VipPrePayRequest& order)
@@ -303,6 +309,7 @@ void CZimZimVIPPayWindow::OnPaid()
     is_refresh_pending_ = has_paid_ = true;
     keeps_selection_ = false;
     ShowToast(L"STRID_VIP_RECHARGE_SUCCESS", {}, kResultToastMs);
+    LetPayRest(L"STRID_VIP_RECHARGE_SUCCESS"); // whoever is about to click has not read it yet
 }
 
 // ---- Codes and subscriptions

@@ -43,6 +43,7 @@ private:
 
     // ---- Paying, codes, subscriptions
     void OnPayBtnClicked();
+    void LetPayRest(const wchar_t* text_id);
     void SendOrder(const pay::VipPrePayRequest& order);
     void OnPayUrlResponse(const std::string& answer);
     void ReceivePayWndClose(int outcome);
@@ -90,5 +91,5 @@ private:
     bool is_refresh_pending_ = false; // the next news of the viewer reloads the goods
     bool keeps_selection_ = false;    // and that reload leaves the choice as it is
     bool has_paid_ = false;
-    bool is_pay_allowed_ = true;
+    const wchar_t* pay_rests_ = nullptr; // for a moment a click on Pay only says this
 };

@@ -151,6 +151,11 @@ void OtherProgram::Minimize(HWND window)
     Ask(window, "WM_CHANGE_STATE", {IconicState});
 }
 
+void OtherProgram::KeepOneDesktop()
+{
+    Ask(reinterpret_cast<HWND>(DefaultRootWindow(display_)), "_NET_NUMBER_OF_DESKTOPS", {1});
+}
+
 std::vector<HWND> OtherProgram::ManagedWindows() const
 {
     std::vector<HWND> windows;

@@ -31,6 +31,7 @@ public:
     void SetFullScreen(HWND window, bool full_screen);
     void SetMaximized(HWND window, bool maximized);
     void Minimize(HWND window);
+    void KeepOneDesktop(); // or the wheel over the bare screen leads to the next
 
     std::vector<HWND> ManagedWindows() const;
     HWND ActiveWindow() const;

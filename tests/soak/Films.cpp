@@ -40,6 +40,26 @@ int PlaceKnown(Run& run, const std::string& film)
     return entry ? entry->at("progress").to_number<int>() : -1;
 }
 
+struct Left {
+    e2e::Film film;
+    int seconds = 0;
+};
+
+// As the service has it; a film without a name when there is none.
+Left LastWatched(Run& run)
+{
+    const boost::json::object user = run.KnownUser("name", run.signed_in);
+    const boost::json::object& history = user.at("history").as_object();
+    const auto time = [](const auto& entry) {
+        return entry.value().at("timestamp").template to_number<std::int64_t>();
+    };
+    const auto last = std::ranges::max_element(history, {}, time);
+    if (last == history.end())
+        return {};
+    return {e2e::FilmOf(run.viewer, last->key(), last->value().at("episodeNo").to_number<int>()),
+            last->value().at("progress").to_number<int>()};
+}
+
 // Until it has moved on, then closes it. Tells where it began.
 int WatchFor(Run& run, const e2e::Film& film)
 {
@@ -112,25 +132,21 @@ void PlayFilm(Run& run)
 // What was watched last, here or elsewhere, goes on where it was left.
 void GoOn(Run& run)
 {
-    const boost::json::object user = run.KnownUser("name", run.signed_in);
-    if (user.empty())
+    if (run.KnownUser("name", run.signed_in).empty())
         return;
-    const boost::json::object& history = user.at("history").as_object();
-    const auto time = [](const auto& entry) {
-        return entry.value().at("timestamp").template to_number<std::int64_t>();
-    };
-    const auto last = std::ranges::max_element(history, {}, time);
-    if (last == history.end())
-        return;
-    const int left = last->value().at("progress").to_number<int>();
-    const e2e::Film film = e2e::FilmOf(run.viewer, last->key(), last->value().at("episodeNo").to_number<int>());
     Expect(run.Click("main_history_btn") && run.Click("watch_history"), "the history does not open");
-    Expect(WaitUntil([&] { return run.Seen("title_text_1").Text() == film.name; }, 30000),
-           "the history does not begin with " + film.name);
+    Left last;
+    const auto shows_it = [&] {
+        last = LastWatched(run); // opening it has told the service what it lacked
+        return last.film.name.empty() || run.Seen("title_text_1").Text().starts_with(last.film.name);
+    };
+    Expect(WaitUntil(shows_it, 30000), "the history does not begin with " + last.film.name);
+    if (last.film.name.empty())
+        return;
     Expect(run.Click("title_text_1"), "the history closes by itself");
-    const int began = WatchFor(run, film);
-    Expect(began >= left - 1 && began <= left + 10,
-           "a film that was left at " + std::to_string(left) + " s goes on at " + std::to_string(began));
+    const int began = WatchFor(run, last.film);
+    Expect(began >= last.seconds - 1 && began <= last.seconds + 10,
+           "a film that was left at " + std::to_string(last.seconds) + " s goes on at " + std::to_string(began));
 }
 
 } // namespace soak

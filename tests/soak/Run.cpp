@@ -27,6 +27,7 @@ void Run::Say(const std::string& step)
 
 void Run::Begin(const std::string& email)
 {
+    desk.KeepOneDesktop();
     if (!email.empty()) {
         e2e::SignIn(viewer, email);
         signed_in = KnownUser("email", email).at("name").as_string();

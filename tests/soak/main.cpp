@@ -32,12 +32,20 @@ fs::path Keep(soak::Run& run, const std::string& name, const fs::path& home)
     packages::WriteFile(kept / "requests", run.viewer.service.Control("requests"));
     if (fs::exists(e2e::DataFolder() / "DMP"))
         fs::copy(e2e::DataFolder() / "DMP", kept, fs::copy_options::overwrite_existing);
+    std::string windows;
+    for (const desktop::Element& window : run.viewer.reader.Windows()) {
+        windows += window.Id();
+        for (const char* state : {"showing", "iconified", "active", "modal"})
+            windows += window.Has(state) ? std::string(" ") + state : "";
+        windows += "\n";
+    }
+    packages::WriteFile(kept / "windows", windows);
     packages::WriteFile(kept / "log", e2e::ReadLog("INFO"));
     return kept;
 }
 
 // Returns the number of findings. After each the viewer gets a new computer.
-int Live(int seconds, unsigned seed, const fs::path& home)
+int Live(int seconds, unsigned seed, unsigned first_round, const fs::path& home)
 {
     const int terminal = dup(STDOUT_FILENO);
     if (std::freopen((home / "output").c_str(), "w", stdout))
@@ -51,7 +59,7 @@ int Live(int seconds, unsigned seed, const fs::path& home)
     words.setAssertHandler([](const doctest::AssertData& claim) { throw std::runtime_error(claim.m_expr); });
     constexpr const char* accounts[] = {"mira@example.org", "tor@example.org", "", "tor@example.org"};
     std::optional<soak::Run> run;
-    unsigned round = 0;
+    unsigned round = first_round;
     int findings = 0;
     for (; std::chrono::steady_clock::now() < end; ++round) {
         const bool is_new = !run;
@@ -74,7 +82,7 @@ int Live(int seconds, unsigned seed, const fs::path& home)
             run.reset();
         }
     }
-    dprintf(terminal, "%u rounds, %d findings\n", round, findings);
+    dprintf(terminal, "%u rounds, %d findings\n", round - first_round, findings);
     return findings;
 }
 
@@ -82,15 +90,17 @@ int Live(int seconds, unsigned seed, const fs::path& home)
 
 int main(int count, char** values)
 {
-    if (count != 3) {
-        std::fputs("soak SECONDS SEED\n", stderr);
+    if (count < 3) {
+        std::fputs("soak SECONDS SEED [ROUND]\n", stderr);
         return 2;
     }
+    const auto number = [&](int i) { return i < count ? std::atoi(values[i]) : 0; };
     // In a process of its own: however it ends, its folders go.
     const bench::PrivateFolders folders;
     life = fork();
     if (life == 0)
-        std::_Exit(Live(std::atoi(values[1]), static_cast<unsigned>(std::atoi(values[2])), folders.Path()) > 0);
+        std::_Exit(Live(number(1), static_cast<unsigned>(number(2)), static_cast<unsigned>(number(3)), folders.Path()) >
+                   0);
     for (const int signal : {SIGINT, SIGTERM, SIGHUP})
         std::signal(signal, [](int) { kill(life, SIGTERM); });
     int status = 0;

@@ -15,6 +15,10 @@ namespace platform {
 void SetFullScreen(HWND window, bool full_screen);
 bool IsFullScreen(HWND window);
 
+// Of several virtual desktops, onto the one that the viewer looks at. Who asks for a window wants it there, and some
+// window managers leave it where it is.
+void BringToThisDesktop(HWND window);
+
 // It is visible with all its parents, and the window manager, which takes its time, shows it by now.
 bool IsWindowOnScreen(HWND window);
 

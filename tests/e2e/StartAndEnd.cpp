@@ -59,6 +59,22 @@ TEST_CASE("The client starts, hides when it is closed, comes back with the next 
     CHECK(client.WaitForEnd() == 0);
 }
 
+TEST_CASE("A second start brings the window to the virtual desktop that the viewer looks at")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    const RECT place = viewer.reader.Find("main_frame").Place();
+    const auto shows = [&] {
+        return desktop::IsNear(viewer.screen.ColorAt(place.left + 8, place.bottom - 40), kWindowColor);
+    };
+    REQUIRE(e2e::WaitUntil(shows));
+    viewer.screen.Wheel({20, 20}, -1); // over the bare screen: to the next desktop
+    REQUIRE(e2e::WaitUntil([&] { return !shows(); }));
+    e2e::Client second;
+    CHECK(e2e::WaitUntil(shows));
+}
+
 TEST_CASE("A second start says that the running client does not answer")
 {
     e2e::Viewer viewer;

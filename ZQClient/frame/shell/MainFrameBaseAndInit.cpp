@@ -501,6 +501,7 @@ void CMainFrameBaseAndInit::OnTray(UINT mouse_message)
 void CMainFrameBaseAndInit::ShowFromTray()
 {
     const bool was_visible = platform::IsWindowVisible(GetHWND());
+    platform::BringToThisDesktop(GetHWND());
     if (!was_visible)
         platform::ShowWindow(GetHWND(), SW_SHOW);
     ShowNormal();

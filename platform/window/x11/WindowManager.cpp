@@ -280,3 +280,16 @@ void FollowServer(const Record& record)
 }
 
 } // namespace platform::x11
+
+void platform::BringToThisDesktop(HWND window)
+{
+    using namespace x11;
+    const Record record = Find(window);
+    const Atoms& atoms = GetServer().atoms;
+    if (!record || !record->id || !IsManagedNow(record))
+        return;
+    const auto here = ReadNumbers(GetServer().root, atoms._NET_CURRENT_DESKTOP);
+    constexpr long from_a_pager = 2;
+    if (!here.empty() && ReadNumbers(record->id, atoms._NET_WM_DESKTOP) != here)
+        SendToRoot(record->id, atoms._NET_WM_DESKTOP, static_cast<long>(here[0]), from_a_pager);
+}

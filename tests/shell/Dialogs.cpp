@@ -71,6 +71,24 @@ TEST_CASE("However a dialog ends, there is one result and the window below is fr
     });
 }
 
+TEST_CASE("What comes by itself takes no click and no key that was on its way to something else")
+{
+    OnUi([](const Shell& shell) {
+        REQUIRE(desktop::WaitUntil([&] { return IsInFront(shell.owner); }));
+        auto* dialog = new Dialog;
+        int results = 0;
+        ShowOnceSeen(shell.owner, [&] { dialog->Open(shell.owner, [&](int) { ++results; }); });
+        REQUIRE(platform::IsWindowVisible(dialog->GetHWND()));
+        Shell::Screen().Key("Escape");
+        Shell::Screen().Click(GetScreenRect(*dialog->FindControl(L"close_btn")).GetCenter());
+        desktop::RunFor(600);
+        CHECK(results == 0);
+        CHECK_FALSE(dialog->GetFocusControl());
+        Shell::Screen().Key("Escape");
+        CHECK(desktop::WaitUntil([&] { return results == 1; }));
+    });
+}
+
 TEST_CASE("A dialog that follows another keeps the window below covered, and goes along when that grows")
 {
     OnUi([](const Shell& shell) {

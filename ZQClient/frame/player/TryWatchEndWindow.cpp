@@ -120,8 +120,14 @@ void CZimZimTryWatchEndWindow::OnOfferEnded()
 
 LRESULT CZimZimTryWatchEndWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    if (deaf_.IsDeafTo(message))
+        return 0;
     const HWND player = hit_test_owner_ ? hit_test_owner_->GetHWND() : nullptr;
     switch (message) {
+    case WM_SHOWWINDOW:
+        if (wParam)
+            deaf_.Begin();
+        break;
     case WM_CLOSE:
         platform::DestroyWindow(GetHWND());
         return 0;

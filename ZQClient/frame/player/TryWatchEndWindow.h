@@ -4,6 +4,7 @@
 
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/windows/CountDown.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "uikit/controls/Button.h"
 #include "uikit/core/WindowImplBase.h"
 
@@ -41,6 +42,7 @@ private:
     void RefreshLimitTime(std::int64_t seconds);
     void OnOfferEnded();
 
+    CDeafAtFirst deaf_;
     int mode_;
     ui::Window* hit_test_owner_ = nullptr;
     bool is_complete_ = false;

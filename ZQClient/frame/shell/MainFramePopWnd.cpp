@@ -109,7 +109,7 @@ void CMainFramePopWnd::HandleServerCode(const std::string& code)
 void CMainFramePopWnd::ShowOrQueuePopup(std::function<void()> show, int priority, bool exclusive)
 {
     if (queue_.IsIdle() && MayInterrupt(GetHWND()))
-        return show();
+        return ShowUninvited(GetHWND(), std::move(show));
     queue_.Add(priority, {std::move(show), exclusive});
     FinishPopupSource();
 }

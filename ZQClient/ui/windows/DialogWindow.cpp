@@ -39,10 +39,14 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
     platform::SetShadowMargin(GetHWND(), GetShadowCorner());
     Place(GetContentRect(covered_));
     below_.Watch(covered_, [this] { Place(GetContentRect(covered_)); });
+    const bool is_uninvited = IsUninvited();
+    if (is_uninvited)
+        deaf_.Begin();
     ShowWindow();
     platform::SetFocus(GetHWND());
     OnOpened();
-    GoOnByKey();
+    if (!is_uninvited) // which would otherwise put Enter on a button
+        GoOnByKey();
     return true;
 }
 
@@ -82,6 +86,11 @@ void CDialogWindow::GiveInputBack()
     below_.Stop();
     if (cover_)
         cover_->GiveInputBack();
+}
+
+LRESULT CDialogWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    return deaf_.IsDeafTo(message) ? 0 : WindowImplBaseSysCmdCloseThis::HandleMessage(message, wParam, lParam);
 }
 
 LRESULT CDialogWindow::OnKeyDown(UINT, WPARAM key, LPARAM, bool& handled)

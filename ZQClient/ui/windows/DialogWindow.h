@@ -5,6 +5,7 @@
 #include <string>
 
 #include "ZQClient/ui/windows/PlaceWatcher.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "uikit/core/WindowImplBase.h"
 
 class CWindowCover;
@@ -46,6 +47,7 @@ protected:
     virtual void Place(const ui::UiRect& below);
     HWND GetCovered() const { return covered_; }
 
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnKeyDown(UINT message, WPARAM key, LPARAM lParam, bool& handled) override;
     LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT OnClose(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
@@ -58,6 +60,7 @@ private:
     std::unique_ptr<CWindowCover> cover_;
     HWND covered_ = nullptr;
     CPlaceWatcher below_;
+    CDeafAtFirst deaf_;
     OnResult on_result_;
     bool has_ended_ = false;
 };

@@ -1,6 +1,5 @@
 #include "ZQClient/ui/windows/Uninvited.h"
 
-#include <chrono>
 #include <utility>
 
 #include "ZQClient/core/MainInterface.h"
@@ -18,6 +17,9 @@ using namespace std::chrono_literals;
 
 constexpr int kPauseInTyping = 3000; // milliseconds
 constexpr auto kUntilNextLook = 1s;
+constexpr auto kDeafFor = 500ms;
+
+bool is_uninvited = false;
 
 // No dialog has its input, and nothing dims it.
 bool IsFree(HWND window)
@@ -36,8 +38,12 @@ void ShowWhen(bool (*may_show)(HWND), HWND over, std::function<void()> show)
 {
     if (!platform::IsWindow(over) || nbase::IsExpired(show))
         return;
-    if (may_show(over))
-        return show();
+    if (may_show(over)) {
+        is_uninvited = true;
+        show();
+        is_uninvited = false;
+        return;
+    }
     nbase::PostDelayedTaskToThread(
         uthread::UI, [=] { ShowWhen(may_show, over, show); }, kUntilNextLook);
 }
@@ -82,4 +88,28 @@ void ShowOnceHere(std::function<void()> show)
 {
     if (CMainInterface* main = GetMainInterface())
         ShowWhen([](HWND) { return IsViewerHere(); }, main->GetHWND(), std::move(show));
+}
+
+bool IsUninvited()
+{
+    return is_uninvited;
+}
+
+void CDeafAtFirst::Begin()
+{
+    until_ = std::chrono::steady_clock::now() + kDeafFor;
+}
+
+bool CDeafAtFirst::IsDeafTo(UINT message) const
+{
+    switch (message) {
+    case WM_KEYDOWN:
+    case WM_CHAR:
+    case WM_LBUTTONDOWN:
+    case WM_LBUTTONDBLCLK:
+    case WM_POINTERDOWN:
+        return std::chrono::steady_clock::now() < until_;
+    default:
+        return false;
+    }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 
 #include "platform/window/Types.h"
@@ -27,3 +28,16 @@ void ShowOnceSeen(HWND over, std::function<void()> show);
 // there.
 bool IsViewerHere();
 void ShowOnceHere(std::function<void()> show);
+
+// While a function above shows something: a window that opens now comes by itself.
+bool IsUninvited();
+
+// For half a second after it has come by itself a window hears no click and no key: they were on their way to another.
+class CDeafAtFirst {
+public:
+    void Begin();
+    bool IsDeafTo(UINT message) const;
+
+private:
+    std::chrono::steady_clock::time_point until_;
+};

@@ -15,6 +15,7 @@ TEST_CASE("At the end of a trial the viewer buys the offer, pays while polls get
         WaitUntil([&] { return viewer.screen.Key("Right"), viewer.reader.Find("replay", 300) ? true : false; }, 40000));
     REQUIRE(Says(viewer, "expired_vip_price", "3.49"));
 
+    REQUIRE(viewer.WaitForUninvited("open_vip"));
     REQUIRE(ClickWhenFree(viewer, "open_vip"));
     REQUIRE(Says(viewer, "pay_btn_price", "3.49"));
     const RECT button = viewer.reader.Find("pay_btn").Place();

@@ -25,6 +25,7 @@ void WatchTrial(Viewer& viewer, const Film& episode)
 
 void Register(Viewer& viewer)
 {
+    REQUIRE(viewer.WaitForUninvited("login_min"));
     Use(viewer, "login_min");
     Use(viewer, "create_account");
     TypeInto(viewer, "create_account_email_edit", "ida@example.org", "Tab");
@@ -36,6 +37,7 @@ void Register(Viewer& viewer)
 
 void Buy(Viewer& viewer)
 {
+    REQUIRE(viewer.WaitForUninvited("open_vip"));
     REQUIRE(ClickWhenFree(viewer, "open_vip"));
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     PayByCode(viewer);

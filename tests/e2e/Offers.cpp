@@ -60,7 +60,7 @@ TEST_CASE("A membership that has ended is recalled by a pop-up, then by a banner
     viewer.service.Control("sign-in", R"({"email": "mira@example.org", "days": -3})");
     {
         Client client;
-        REQUIRE(viewer.reader.Find("open_vip_btn", 40000));
+        REQUIRE(viewer.WaitForUninvited("open_vip_btn", 40000));
         CHECK(!viewer.reader.Find("main_tip", 0));
         CHECK(viewer.service.CountRequests(news) == 1); // and it gives way
         CHECK(!viewer.reader.Find("open_vip", 0));
@@ -71,6 +71,7 @@ TEST_CASE("A membership that has ended is recalled by a pop-up, then by a banner
         Client client;
         REQUIRE(viewer.reader.Find("main_tip", 40000));
         REQUIRE(Says(viewer, "price", "49.99"));
+        REQUIRE(viewer.WaitForUninvited("open_vip"));
         REQUIRE(ClickWhenFree(viewer, "open_vip"));
         CHECK(Says(viewer, "pay_btn_price", "49.99"));
     }

@@ -24,6 +24,7 @@ TEST_CASE("The free part ends with the reason, and what does not load can be tri
             return static_cast<bool>(viewer.reader.Find("trywatch_tip_text", 500));
         },
         90000));
+    REQUIRE(viewer.WaitForUninvited("replay"));
     REQUIRE(viewer.Click("replay"));
     CHECK(e2e::WaitUntil([&] { return e2e::Shows(viewer, paid); }, 90000));
 

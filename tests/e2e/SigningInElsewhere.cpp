@@ -36,6 +36,7 @@ TEST_CASE("The end of a trial asks to sign in over the player, which takes input
     REQUIRE(WaitForPicture(viewer, FilmOf(viewer, film.id, 11)));
     REQUIRE(WaitUntil([&] { return viewer.screen.Key("Right"), bool(viewer.reader.Find("login_min", 500)); }, 60000));
 
+    REQUIRE(viewer.WaitForUninvited("login_min"));
     Use(viewer, "login_min");
     TypeInto(viewer, "login_email_edit", "", "Escape");
     REQUIRE(Goes(viewer, "login_btn"));
@@ -68,6 +69,7 @@ TEST_CASE("The end of a trial asks to sign in over the player, which takes input
     CHECK_FALSE(viewer.reader.Find("password_edit", 2000));
     desk.Close(editor);
     REQUIRE(bring_up(platform::FindWindow(L"ZQClientPlayerUI", L"")));
+    REQUIRE(viewer.WaitForUninvited("password_edit", kPatience));
     SignInByKeyboard(viewer, "tor@example.org", "ropes777");
     CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, episode)));
 }
@@ -101,6 +103,7 @@ TEST_CASE("A sign-in that ends in front of the shop is asked for there, and the 
     viewer.service.Control("sign-out", R"({"email": "mira@example.org"})");
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     REQUIRE(Says(viewer, "login_failed_tip", "Your sign-in has ended"));
+    REQUIRE(viewer.WaitForUninvited("password_edit"));
     SignInByKeyboard(viewer, "mira@example.org", "lantern7");
     REQUIRE(Goes(viewer, "login_btn"));
     CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, kPatience));

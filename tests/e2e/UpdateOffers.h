@@ -56,12 +56,11 @@ inline void Offer(e2e::Viewer& viewer, int status, const std::string& address = 
 // A pop-up comes after the whole start. Each look holds the client's UI thread, so there are few of them.
 inline bool WaitForPopUp(e2e::Viewer& viewer, const std::string& control)
 {
-    const auto rest = [] { std::this_thread::sleep_for(std::chrono::seconds(1)); };
-    const auto shows = [&] { return rest(), static_cast<bool>(viewer.reader.Find(control, 0)); };
-    if (!e2e::WaitUntil(shows, 3 * kPatience))
-        return false;
-    rest(); // at first it takes no click
-    return true;
+    const auto shows = [&] {
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        return static_cast<bool>(viewer.reader.Find(control, 0));
+    };
+    return e2e::WaitUntil(shows, 3 * kPatience) && viewer.WaitForUninvited(control);
 }
 
 inline bool WaitForPrompt(e2e::Viewer& viewer)

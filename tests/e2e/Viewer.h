@@ -100,6 +100,8 @@ public:
 
     // A control that shows, by its name in the layout; a real mouse click on its middle.
     bool Click(const std::string& control);
+    // For a control in a window that comes by itself, which takes no click and no key at first.
+    bool WaitForUninvited(const std::string& control, int milliseconds = 20000);
     std::string ReadQrCode(); // on the screen; empty when none can be read in time
     bool OpenOnPhone(const std::string& address);
     // As a phone does: reads the QR code on the screen and opens its address, with more of a query behind it.

@@ -217,6 +217,13 @@ bool Viewer::Click(const std::string& control)
     return true;
 }
 
+bool Viewer::WaitForUninvited(const std::string& control, int milliseconds)
+{
+    const bool shows = bool(reader.Find(control, milliseconds));
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));
+    return shows;
+}
+
 std::string Viewer::ReadQrCode()
 {
     const fs::path picture = UserFolder("XDG_RUNTIME_DIR", "screen.png");

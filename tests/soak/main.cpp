@@ -106,6 +106,7 @@ int main(int count, char** values)
     int status = 0;
     while (waitpid(life, &status, 0) != life) {
     }
+    sleep(1); // its programs end with it, and write until then
     if (WIFEXITED(status))
         return WEXITSTATUS(status);
     std::fputs("the test itself ended by a signal\n", stderr);

@@ -39,7 +39,8 @@ void Run::Begin(const std::string& email)
 void Run::StartClient()
 {
     if (client && !client->IsRunning()) {
-        Expect(client->WaitForEnd() == 0, "the client crashed");
+        const int code = client->WaitForEnd().value_or(-1); // -1: a signal
+        Expect(code == 0, "the client has ended with " + std::to_string(code));
         if (!client->FollowRestart(0))
             client.reset();
     }

@@ -308,7 +308,9 @@ ui::ListBox* CMainFrameChannel::CreateChannelList()
 
 bool CMainFrameChannel::ShowCurrentChannel()
 {
-    return ShowChannelPage(previous_page_ == NO_PAGE ? FirstPage() : previous_page_);
+    // What went with the viewer is no way back.
+    const bool is_gone = previous_page_ == FOLLOWING_PAGE_ID && !following_option_->IsOwnVisible();
+    return ShowChannelPage(previous_page_ == NO_PAGE || is_gone ? FirstPage() : previous_page_);
 }
 
 bool CMainFrameChannel::ShowChannelPage(int page_id)

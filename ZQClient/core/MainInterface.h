@@ -84,27 +84,20 @@ public:
     virtual void SearchWithKeyword(const std::wstring& keyword) = 0; // as if it was typed
     virtual void ClearSearchText() = 0;
     virtual const std::vector<search::HotSearchItem>& GetHotSearchList() = 0;
-    virtual const std::vector<search::HotSearchItem>& GetHotSearchClassifyList(const std::string& code) = 0;
     virtual void ShowSearchAlbumEpisodesListWnd(const search::SearchResultItem& album, CCustomBaseBox* card) = 0;
 
     // ---- Windows over the main window
-    virtual bool ShowHistoryFullWindow() = 0;
     virtual bool ShowUserMessageFullWindow(bool show) = 0;
     virtual bool ShowSettingWindow(bool show) = 0;
     virtual bool ShowPersonalCenterModule(int module) = 0;
     virtual bool IsLoginWindowVisible(bool reserved = false) = 0; // or only waits for its minimised owner
     virtual void ShowHistoryTip() = 0;
     virtual void ShowAndSaveNews() = 0;
-    // Runs the window modally over the cover; -1 when the cover or the window cannot be made.
-    virtual int DoModalWithObscureCover(CModalWindowImplBase* window) = 0;
-    virtual HWND GetPopupHwnd() = 0;
-    virtual void ClearPopupHwnd() = 0;
 
     // One for all: while it is there, this only adds who else learns that the viewer closes it. With `show` false it
     // does no more than that, and answers false when there is none: a load that tries again learns so that it was given
     // up.
     virtual bool ShowLoadingToast(bool show, std::function<void()> on_close) = 0;
-    virtual void ClearLoadingToastCallbacks() = 0;
     virtual void CloseLoadingToast() = 0;
     virtual void HideLoadingToastAndShowTipToast(const std::wstring& text_id) = 0;
 
@@ -125,6 +118,15 @@ public:
     virtual bool RequestZimZimVIPPayWndInfo(HWND parent, const PingbackModularClickEvent& entry, BeforePurchase prepare,
                                             AfterPurchase on_finished, const pay::VipDiscountGoods& discount,
                                             const PreferentialKey& key) = 0;
+
+    // ---- Nothing in the client calls these; they complete the interface
+    virtual const std::vector<search::HotSearchItem>& GetHotSearchClassifyList(const std::string& code) = 0;
+    virtual bool ShowHistoryFullWindow() = 0;
+    // Runs the window modally over the cover; -1 when the cover or the window cannot be made.
+    virtual int DoModalWithObscureCover(CModalWindowImplBase* window) = 0;
+    virtual HWND GetPopupHwnd() = 0;
+    virtual void ClearPopupHwnd() = 0;
+    virtual void ClearLoadingToastCallbacks() = 0;
 };
 
 inline CMainInterface* GetMainInterface()

@@ -82,7 +82,6 @@ class CPlayerInterface : public CInterface {
 public:
     // ---- Starting. A rate up to 0.1 and an empty definition keep those of now.
     virtual void DoBeforePlayLocalEpisode(const std::wstring& path, const std::wstring& title) = 0;
-    virtual bool PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source) = 0;
     virtual bool PlayEpisode(const std::string& drama_id, int category, const std::string& episode_id,
                              const std::string& uuid, const PlaySourceInfo& source, int start_ms, float rate,
                              const std::string& definition) = 0;
@@ -97,7 +96,6 @@ public:
     virtual bool RePlay() = 0;
     virtual bool RestartEpisode() = 0;
     virtual void PlayNext() = 0;
-    virtual void TryPlayAfterFault(int flag) = 0;
     virtual std::function<void()> GetWayBack() = 0; // plays on what is watched now; none when nothing is
 
     // ---- State
@@ -107,11 +105,9 @@ public:
     virtual bool IsPauseWished() = 0; // the film stands, or will once it has loaded
     virtual bool Stop(int flag) = 0;
     virtual void ClosePlayer() = 0;
-    virtual void ClosePlayerEx() = 0;
     virtual bool StopAndQuit() = 0;
 
     // ---- Position, sound, speed, quality
-    virtual void SeekToRatio(float ratio) = 0;
     virtual int GetTime() = 0; // ms
     virtual void SeekTo(int ms) = 0;
     virtual void SeekBy(int seconds) = 0;
@@ -120,7 +116,6 @@ public:
     virtual bool ChangeVolumeBy(int delta) = 0;
     virtual void SetVolume(int volume) = 0; // 0 to 100
     virtual int GetVolume() = 0;
-    virtual int GetEngineVolume() = 0;
     virtual float GetRate() = 0;
     virtual void SetSpeed(float speed, int flag) = 0; // flag 0: the viewer's choice, also for other films
     virtual bool ChangeResolution(const std::string& definition, int reserved, int seamless) = 0;
@@ -132,11 +127,9 @@ public:
     virtual void SelectSubtitle(const channel::SubTitleStruct& subtitle) = 0;
     virtual bool SetSubtitleLanguage(const std::string& language, int value) = 0;
     virtual std::string GetSubtitleLanguage() = 0;
-    virtual std::vector<channel::SubTitleStruct> GetSubtitles() = 0;          // of the media, with engine tracks
     virtual std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() = 0; // of the engine, in its order
     virtual int GetSubtitle() = 0;
     virtual void SetSubtitle(int track) = 0;
-    virtual bool IsSubtitleOn() = 0;
     virtual int SetSubtitleOn(bool on) = 0;
     virtual int GetSubtitleMode() = 0;
 
@@ -148,32 +141,41 @@ public:
     virtual HWND GetAnchorHWND() = 0; // the picture
     virtual HWND GetCoverHWND() = 0;  // the controls over it
     virtual HWND GetSidebarHWND() = 0;
-    virtual HWND GetDefaultOwnerHWND() = 0;
-    virtual void OnAnchorResized() {}
     virtual int Minimize() = 0;
     virtual int MinimizeAfter(int ms) = 0;
     virtual bool OnButtonClicked(const ui::EventArgs& args) = 0;
     virtual void ShowSidebar(bool show) = 0;
     virtual bool IsSidebarHidden() = 0;
-    virtual int ShowSidebarSelector() = 0;
-    virtual int ShowSidebarTrailer() = 0;
 
     // ---- The album
     virtual PlayerPlayInfo GetPlayInfo() = 0;
-    virtual channel::DramaDetailStruct GetDramaDetail() = 0;
     virtual void SetSimilarAlbumCollected(const std::string& album_id, int collected) = 0;
     virtual int CheckDanmuInput(const std::wstring& text) = 0;
-    virtual void SetCoverFlag(int flag) = 0;
 
     // ---- Account and membership
     // The source is the place of the button, for usage events. Without an owner the cover over the picture is it.
     virtual void OpenVipPayWindow(const std::string& source, HWND owner = nullptr) = 0;
     virtual int ShowLogin(HWND owner = nullptr) = 0;
     virtual void OpenDownloadWindow() = 0;
-    virtual void SetVipOfferKind(int kind) = 0; // 0 none, 1 discount at the end of playing, 2 favourable goods
     virtual void ClearVipDiscountOffer() = 0;
     virtual void RequestMostFavorableVipGoods() = 0;
     virtual void ClearFavorableVipGoods() = 0;
+
+    // ---- Nothing in the client calls these; they complete the interface
+    virtual bool PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source) = 0;
+    virtual void TryPlayAfterFault(int flag) = 0;
+    virtual void ClosePlayerEx() = 0;
+    virtual void SeekToRatio(float ratio) = 0;
+    virtual int GetEngineVolume() = 0;
+    virtual std::vector<channel::SubTitleStruct> GetSubtitles() = 0; // of the media, with engine tracks
+    virtual bool IsSubtitleOn() = 0;
+    virtual HWND GetDefaultOwnerHWND() = 0;
+    virtual void OnAnchorResized() {}
+    virtual int ShowSidebarSelector() = 0;
+    virtual int ShowSidebarTrailer() = 0;
+    virtual channel::DramaDetailStruct GetDramaDetail() = 0;
+    virtual void SetCoverFlag(int flag) = 0;
+    virtual void SetVipOfferKind(int kind) = 0; // 0 none, 1 discount at the end of playing, 2 favourable goods
 };
 
 inline CPlayerInterface* GetPlayerInterface()

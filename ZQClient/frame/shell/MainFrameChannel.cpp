@@ -17,7 +17,6 @@
 #include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
 #include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
 #include "ZQClient/frame/browse/ChannelPageLoadingWindow.h"
-#include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/BannerBox.h"
 #include "ZQClient/ui/cards/EmptyPageBox.h"
@@ -347,8 +346,10 @@ void CMainFrameChannel::ShowChannel(int page_id, ChannelPage& page)
         RefreshChannelPage(page_id, {.keep_scroll_position = true});
         return;
     }
-    ResizeChannelCardRows();
+    page.place.Remember(*page.list, kCaptionHeight - page.list->GetPos().top);
+    ResizeChannelCardRows(); // the window may have got another size meanwhile
     ShowList(*page.list, page.list->GetScrollPos().cy);
+    page.place.Restore(*page.list);
     if (dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
         platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
     if (page.refresh_mark.needsRefresh)
@@ -662,14 +663,13 @@ LRESULT CMainFrameChannel::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bo
 {
     const int width = static_cast<int>(lParam & 0xFFFF);
     const int height = static_cast<int>(lParam >> 16 & 0xFFFF);
-    const ChannelPage* page = CurrentChannel();
+    ChannelPage* page = CurrentChannel();
     if (wParam != SIZE_MINIMIZED && CalculateAlbumItemSize(width, kPosterRatio) && page) {
-        CListPlace place;
-        place.Remember(*page->list, kCaptionHeight - page->list->GetPos().top);
+        page->place.Remember(*page->list, kCaptionHeight - page->list->GetPos().top);
         if (auto* banner = dynamic_cast<CBannerBox*>(page->list->GetItemAt(0)))
             banner->AdjustToScreen(width, height);
         ResizeChannelCardRows();
-        place.Restore(*page->list);
+        page->place.Restore(*page->list);
     }
     return CMainFrameLoginAndVip::OnSize(message, wParam, lParam, handled);
 }

@@ -6,6 +6,7 @@
 
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/channel/NavigatorStruct.h"
+#include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/frame/browse/PageWindow.h"
 #include "ZQClient/frame/browse/RefreshLimit.h"
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
@@ -63,6 +64,7 @@ private:
     struct ChannelPage { // of an ordinary channel
         ui::ListBox* list = nullptr;
         CRefreshMark refresh_mark;
+        CListPlace place;
         // What fits the window shows at once; these follow one by one.
         std::deque<channel::HomeSectionStruct> rows_below;
     };

@@ -62,3 +62,23 @@ TEST_CASE("Time that was given elsewhere is no payment, and the next click on Pa
     CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, 30000));
     CHECK(viewer.service.CountRequests(kOrders) == 2);
 }
+
+TEST_CASE("An old code is paid after time was given elsewhere: the account has both")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Client client;
+    AskForPurchase(viewer);
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    REQUIRE(Comes(viewer, "qr_image"));
+    const std::string code = viewer.ReadQrCode();
+    viewer.service.Control("sign-in", R"({"email": "mira@example.org", "days": 40})");
+    viewer.screen.Key("Escape");
+    REQUIRE(Says(viewer, "vip_time", "20"));
+    const std::string given = viewer.reader.FindNow("vip_time").Text();
+    const int asked = viewer.service.CountRequests(kPolls);
+    REQUIRE(viewer.service.WaitForRequest(kPolls, asked + 2)); // it is known to be unpaid until then
+    REQUIRE(viewer.OpenOnPhone(code));
+    REQUIRE(Says(viewer, "toast_tip", "Paid"));
+    CHECK(WaitUntil([&] { return viewer.reader.FindNow("vip_time").Text() > given; }));
+}

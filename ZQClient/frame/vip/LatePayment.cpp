@@ -100,8 +100,9 @@ void CLatePayment::AskForOrders(std::function<void(Word word)> on_word)
         Word word = NotPaid;
     };
     const auto answers = std::make_shared<Answers>(orders_.size());
+    const std::int64_t time = GetViewer().userVipInfo.expireTime;
     for (const std::string& order : orders_) {
-        const auto on_answer = [this, order, answers, on_word](const std::string& answer) {
+        const auto on_answer = [this, order, time, answers, on_word](const std::string& answer) {
             const int state = pay::vip_pay_parser::IsVipPaySuccess(answer);
             if (state > 0) {
                 answers->word = Paid;
@@ -111,8 +112,11 @@ void CLatePayment::AskForOrders(std::function<void(Word word)> on_word)
             } else if (answers->word == NotPaid && data::WorthOf(answer) == data::Worth::Missing) {
                 answers->word = Unknown;
             }
-            if (--answers->awaited == 0)
-                on_word(answers->word);
+            if (--answers->awaited > 0)
+                return;
+            if (answers->word == NotPaid)
+                time_before_ = time; // what was added until then came from elsewhere
+            on_word(answers->word);
         };
         CDataCenter::GetInstance().RequestVipDeliverStatus(GetViewerToken(), order, on_answer);
     }

@@ -101,8 +101,9 @@ void CheckDownloads(Run& run)
     std::string says;
     const auto is_well = [&] {
         says = run.Seen("speed").Text();
-        return is_member ? on_disk() > before || says == "Paused" || says.starts_with("The network failed")
-                         : says.starts_with("Your VIP has ended");
+        return is_member
+                   ? on_disk() > before || says == "Paused" || says.starts_with("The network failed")
+                   : says.starts_with("Your VIP has ended") || run.Seen("pay_btn"); // who asks for them is offered it
     };
     Expect(WaitUntil(is_well, 30000), "a download stands still and says: " + says);
 }

@@ -1,5 +1,7 @@
 #include "tests/soak/Checks.h"
 
+#include <algorithm>
+
 #include "tests/bench/Measure.h"
 #include "tests/e2e/StoredHistory.h"
 
@@ -31,6 +33,31 @@ constexpr void (*kChecks[])(Run& run) = {
     CheckDownloads, GoOn,        PlayFilm,       CheckDatabase, CheckMemory,
 };
 
+constexpr const char* kUninvited[] = {"VipDiscountNewsUI", "VipExpiredRetainBigWndClass", "ZQClientNewsUI",
+                                      "ZQClientUpdateUI"};
+
+bool IsInterrupted(const Run& run)
+{
+    return std::ranges::any_of(run.viewer.reader.Windows(), [](const desktop::Element& window) {
+        return window.Has("showing") && std::ranges::count(kUninvited, window.Id());
+    });
+}
+
+// Once more when something came by itself meanwhile.
+void Take(Run& run, void (*check)(Run& run))
+{
+    CloseWindows(run);
+    try {
+        return check(run);
+    } catch (const std::exception& wrong) {
+        if (!IsInterrupted(run))
+            throw;
+        run.Say(std::string("interrupted: ") + wrong.what());
+    }
+    CloseWindows(run);
+    check(run);
+}
+
 } // namespace
 
 void CheckAll(Run& run)
@@ -39,10 +66,8 @@ void CheckAll(Run& run)
     run.viewer.service.Clear("weather");
     run.StartClient();
     Expect(run.viewer.MainWindow(60000) != nullptr, "no main window comes");
-    for (const auto check : kChecks) {
-        CloseWindows(run); // offers come by themselves
-        check(run);
-    }
+    for (const auto check : kChecks)
+        Take(run, check);
     run.viewer.service.Clear("requests");
 }
 

@@ -181,6 +181,11 @@ TEST_CASE("The seek bar shows the time under the mouse and seeks when it is let 
         CHECK(cover.player->done.empty());
         cover.screen.Release();
         CHECK(desktop::WaitUntil([&] { return cover.player->done.starts_with("seek 4"); }));
+
+        cover.window->SetPosition(121'000, 0); // a film that loads has no length yet
+        cover.Wake();
+        cover.screen.Click(cover.At(L"seek_bar"));
+        CHECK(cover.Click(L"full_screen_ctrl") == "full screen");
     });
 }
 
@@ -227,6 +232,12 @@ TEST_CASE("Lists of the bar offer what there is")
         cover.player->subtitles.push_back(subtitle);
         CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
         CHECK(languages->GetCount() == 4);
+        // Another stream of the film has none yet.
+        const auto all = std::exchange(cover.player->subtitles, {});
+        CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
+        CHECK(cover.Find(L"subtitle_box")->IsVisible());
+        CHECK(languages->GetCount() == 4);
+        cover.player->subtitles = all;
 
         // A list stands above its button, which full screen moves.
         cover.Wake();

@@ -167,9 +167,10 @@ void CPlayerCtrlBox::ListenToPlayer()
     WhenAnnounced(*this, EVENT_ID_SUBTITLES_CHANGED, [this] {
         CPlayerInterface* player = GetPlayerInterface();
         const std::size_t count = player ? player->GetPlayerSubtitleList().size() : 0;
-        ShowSubtitleButton(count > 0);
-        // A stream that has just begun gets them one by one.
-        if (open_popup_ == subtitle_popup_ && static_cast<std::size_t>(subtitle_popup_->GetCount()) != count + 1) {
+        if (count == 0)
+            return; // the film has another stream now, which gets them one by one
+        ShowSubtitleButton(true);
+        if (open_popup_ == subtitle_popup_ && static_cast<std::size_t>(subtitle_popup_->GetCount()) <= count) {
             FillSubtitles();
             PlacePopup();
         }
@@ -240,8 +241,11 @@ void CPlayerCtrlBox::SetNextEnabled(bool enabled)
 
 void CPlayerCtrlBox::ShowSubtitleButton(bool show)
 {
-    if (subtitle_)
-        subtitle_->SetVisible(show);
+    if (!subtitle_)
+        return;
+    if (!show && open_popup_ == subtitle_popup_)
+        ClosePopup();
+    subtitle_->SetVisible(show);
 }
 
 void CPlayerCtrlBox::ShowDanmuButton(bool show)

@@ -1,5 +1,7 @@
 #include "tests/soak/Checks.h"
 
+#include <algorithm>
+
 #include "tests/e2e/Pages.h"
 #include "tests/e2e/Shopping.h"
 #include "utility/Time.h"
@@ -42,8 +44,9 @@ std::string MemberUntil(Run& run, const std::string& name)
 
 void CompareAccount(Run& run)
 {
-    const bool may_be_out =
-        run.signed_in.empty() || run.may_be_signed_out || run.viewer.service.CountRequests("/auth/pc/fastLogout") > 0;
+    const bool has_left = std::ranges::any_of(
+        run.Requests(), [](const boost::json::value& request) { return request.at("path") == "/auth/pc/fastLogout"; });
+    const bool may_be_out = run.signed_in.empty() || run.may_be_signed_out || has_left;
     Account shown;
     std::string known;
     const auto agrees = [&] {
@@ -73,10 +76,9 @@ void VisitShop(Run& run)
 void CheckOrders(Run& run)
 {
     const boost::json::object known = run.Known();
-    const boost::json::value requests = e2e::Ask(run.viewer, "requests");
     const auto number = [](const boost::json::value& value) { return value.to_number<std::int64_t>(); };
     std::int64_t asked = 0;
-    for (const boost::json::value& request : requests.as_array()) {
+    for (const boost::json::value& request : run.Requests()) {
         const std::int64_t time = number(request.at("time"));
         if (request.at("path") == "/auth/pc/userInfo")
             asked = time;

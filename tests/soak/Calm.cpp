@@ -68,7 +68,7 @@ void CheckAll(Run& run)
     Expect(run.viewer.MainWindow(60000) != nullptr, "no main window comes");
     for (const auto check : kChecks)
         Take(run, check);
-    run.viewer.service.Clear("requests");
+    run.ForgetRequests();
 }
 
 } // namespace soak

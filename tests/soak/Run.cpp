@@ -1,6 +1,8 @@
 #include "tests/soak/Run.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "platform/window/Window.h"
 #include "tests/e2e/Pages.h"
@@ -95,6 +97,28 @@ boost::json::object Run::KnownUser(const char* member, const std::string& value)
         if (user.at(member) == boost::json::value(value))
             return user.as_object();
     return {};
+}
+
+boost::json::array Run::Requests()
+{
+    boost::json::array requests = earlier_requests_;
+    const boost::json::value later = e2e::Ask(viewer, "requests");
+    requests.insert(requests.end(), later.as_array().begin(), later.as_array().end());
+    return requests;
+}
+
+void Run::ForgetRequests()
+{
+    viewer.service.Clear("requests");
+    earlier_requests_.clear();
+}
+
+void Run::LeaveService(int milliseconds)
+{
+    earlier_requests_ = Requests();
+    viewer.service.Stop();
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    viewer.service.Start();
 }
 
 std::string Run::Email()

@@ -73,10 +73,14 @@ public:
     // All that the service keeps: users, orders, codes to scan.
     boost::json::object Known();
     boost::json::object KnownUser(const char* member, const std::string& value); // empty when there is none
-    std::string Email(); // of who is signed in, else of who may be
+    boost::json::array Requests();                                               // since the last calm
+    void ForgetRequests();
+    void LeaveService(int milliseconds); // it ends, and starts again
+    std::string Email();                 // of who is signed in, else of who may be
 
 private:
     std::ofstream steps_;
+    boost::json::array earlier_requests_; // to a service that has ended
 };
 
 // One bad moment: a hand, a desktop, a phone, a service, a second device, at random.

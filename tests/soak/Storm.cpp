@@ -188,9 +188,7 @@ void DisturbProcesses(Run& run, Dice& dice)
     const int which = dice.Below(4);
     if (which == 0) {
         run.Say("the service is away");
-        run.viewer.service.Stop();
-        Pause(pause);
-        return run.viewer.service.Start();
+        return run.LeaveService(pause);
     }
     if (which == 1) {
         run.Say("kill the client");

@@ -29,7 +29,7 @@ fs::path Keep(soak::Run& run, const std::string& name, const fs::path& home)
          {home / "steps", home / "output", e2e::DataFolder() / "zqclient.db", e2e::DataFolder() / "zqclient.db-wal"})
         if (fs::exists(file))
             fs::copy_file(file, kept / file.filename(), fs::copy_options::overwrite_existing);
-    packages::WriteFile(kept / "requests", run.viewer.service.Control("requests"));
+    packages::WriteFile(kept / "requests", serialize(run.Requests()));
     if (fs::exists(e2e::DataFolder() / "DMP"))
         fs::copy(e2e::DataFolder() / "DMP", kept, fs::copy_options::overwrite_existing);
     std::string windows;

@@ -87,7 +87,7 @@ TEST_CASE("A page that cannot be loaded says so, and comes when the service is b
 TEST_CASE("Who has opened a page before the channels came stays there, and one page shows at a time")
 {
     e2e::Viewer viewer;
-    viewer.service.Spoil(R"({"path": "/home/*", "data": []})");
+    viewer.service.Spoil(R"({"path": "/home/*", "data": {"navigationBarItemList": []}})");
     e2e::Client client;
     REQUIRE(viewer.MainWindow());
     REQUIRE(viewer.reader.Find("empty_box_tip"));

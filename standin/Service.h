@@ -70,8 +70,8 @@ std::span<const Endpoint> PersonalEndpoints();
 std::span<const Endpoint> SearchEndpoints();
 std::span<const Endpoint> MembershipEndpoints();
 
-// Settles an open order, as its payment page does; false when there is no such order. The payer's profile tells of it so
-// many seconds late.
+// Settles an open order, as its payment page does; false when there is no such order. The payer's profile tells of it
+// so many seconds late.
 bool Pay(Service& service, const std::string& orderNumber, bool succeeds, int late);
 
 class Service {

@@ -35,7 +35,7 @@ public:
 
     std::vector<HWND> ManagedWindows() const;
     HWND ActiveWindow() const;
-    HWND WindowAt(POINT place) const; // the innermost one that a click there reaches
+    HWND WindowAt(POINT place) const;                    // the innermost one that a click there reaches
     bool HasState(HWND window, const char* state) const; // "_NET_WM_STATE_ABOVE" ...
     pid_t ServerProcess() const;
 

@@ -52,7 +52,8 @@ private:
 
 class ScreenReader {
 public:
-    // The control with that name in its layout, in any window of any program; waits until there is one that is visible, if only by scrolling.
+    // The control with that name in its layout, in any window of any program; waits until there is one that is visible,
+    // if only by scrolling.
     Element Find(const std::string& name, int milliseconds = 20000) const;
     // The same, at once, hidden or not.
     Element FindNow(const std::string& name) const;

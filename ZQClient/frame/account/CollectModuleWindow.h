@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "ZQClient/frame/account/ModuleGrid.h"
 #include "ZQClient/data/channel/CollectStruct.h"
+#include "ZQClient/frame/account/ModuleGrid.h"
 #include "ZQClient/frame/account/ServiceModuleWindow.h"
 
 class CCollectModuleAlbumBox;

@@ -124,9 +124,9 @@ bool CHistoryModuleAlbumBox::CustomInit()
         When(*control, ui::EventType::SetFocus, [this] { ShowDeleteButton(true); });
         When(*control, ui::EventType::KillFocus, [this] {
             nbase::PostTaskToThread(uthread::UI, ToWeakCallback([this] {
-                if (!title_box_->IsFocused() && !delete_->IsFocused())
-                    ShowDeleteButton(false);
-            }));
+                                        if (!title_box_->IsFocused() && !delete_->IsFocused())
+                                            ShowDeleteButton(false);
+                                    }));
         });
     }
     EnableHotScale();

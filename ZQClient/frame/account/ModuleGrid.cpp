@@ -36,10 +36,12 @@ void CModuleGrid::ArrangeCards(int width)
     const ui::CSize size = FitCard(width - spare_, columns, kGap, ratio_);
     if (size.cx == 0)
         return;
+    place_.Remember(*list_);
     card_size_ = size;
     tiles_->SetAttribute(L"columns", std::to_wstring(columns));
     for (ui::Control* card : tiles_->GetItems())
         static_cast<CModuleAlbumBox*>(card)->SetItemSize(size);
+    place_.Restore(*list_);
 }
 
 bool CModuleGrid::IsNearItsEnd() const

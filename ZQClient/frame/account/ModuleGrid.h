@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/ui/cards/ModuleAlbumBox.h"
 #include "uikit/controls/ScrollableBox.h"
 
@@ -54,4 +55,5 @@ private:
     ui::ScrollableBox* list_ = nullptr;
     ui::Box* tiles_ = nullptr;
     ui::CSize card_size_;
+    CListPlace place_;
 };

@@ -34,7 +34,7 @@ void CListPlace::Remember(const ui::ScrollableBox& list, int covered)
         card_ = row * grid->GetColumns();
         top = grid->GetItemAt(row);
     }
-    above_ = static_cast<double>(line - top->GetPos().top) / top->GetPos().GetHeight();
+    above_ = static_cast<double>(line - top->GetPos().top) / std::max(top->GetPos().GetHeight(), 1);
 }
 
 void CListPlace::Restore(ui::ScrollableBox& list)

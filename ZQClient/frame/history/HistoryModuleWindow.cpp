@@ -171,11 +171,13 @@ LRESULT CHistoryModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam,
     const int width = static_cast<int>(lParam & 0xFFFF);
     const int columns = CountColumns(kColumns, width);
     if (const ui::CSize card = FitCard(width - kAroundCards, columns, kCardGap, kCardRatio); client_ && card.cx > 0) {
+        place_.Remember(*client_);
         card_ = card;
         columns_ = columns;
         for (ui::Control* group : client_->GetItems())
             static_cast<CHistoryGridBox*>(group)->UpdateAlbums(card, columns);
         UpdateView();
+        place_.Restore(*client_);
     }
     return CModuleWindow::OnSize(message, wParam, lParam, handled);
 }

@@ -2,6 +2,7 @@
 
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/frame/account/ModuleWindow.h"
+#include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/frame/browse/PageLoad.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/TabBox.h"
@@ -36,6 +37,7 @@ private:
 
     IPersonalCenterWindow* owner_;
     CPageLoad load_;
+    CListPlace place_;
     std::string shown_; // what tells one list from another
     bool is_clearing_ = false;
     ui::CSize card_{279, 207};

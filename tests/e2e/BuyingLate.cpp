@@ -40,6 +40,11 @@ TEST_CASE("The days of a code come though the account does not know of them at f
     AskForPurchase(viewer);
     REQUIRE(ClickWhenFree(viewer, "membership_code_btn"));
     REQUIRE(viewer.reader.Find("code_edit", 20000));
+    SUBCASE("as the service says") {}
+    SUBCASE("as it would have said")
+    {
+        Spoil(viewer, "/user/pc/vipcode/submitVipCode", R"("part": 0)");
+    }
     AnswerAsBefore(viewer, user, 3);
     viewer.screen.Type(L"VEMO-30-LATE");
     viewer.screen.Key("Return");

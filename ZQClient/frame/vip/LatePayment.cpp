@@ -1,5 +1,6 @@
 #include "ZQClient/frame/vip/LatePayment.h"
 
+#include <algorithm>
 #include <chrono>
 #include <memory>
 #include <utility>
@@ -37,40 +38,45 @@ CLatePayment& CLatePayment::GetInstance()
 void CLatePayment::Expect(const std::string& order_sn)
 {
     const login::UserInfo viewer = GetViewer();
-    if (std::exchange(payer_, viewer.userId) != viewer.userId)
-        orders_.clear();
-    time_before_ = viewer.userVipInfo.expireTime;
-    awaits_time_ = false;
+    SetPayer(viewer.userId, viewer.userVipInfo.expireTime);
     orders_.push_back(order_sn);
 }
 
 void CLatePayment::OnPaid(const std::string& order_sn)
 {
     std::erase(orders_, order_sn);
-    Await(payer_, time_before_);
+    Await(payer_, time_before_, Time::Comes);
 }
 
-void CLatePayment::Await(std::uint64_t viewer, std::int64_t time_before)
+void CLatePayment::Await(std::uint64_t viewer, std::int64_t time_before, Time time)
 {
-    if (std::exchange(payer_, viewer) != viewer)
-        orders_.clear();
-    time_before_ = time_before;
-    awaits_time_ = true;
+    SetPayer(viewer, time_before);
+    time_ = std::max(time_, time);
     Ask([](Word) {});
     Watch();
+}
+
+void CLatePayment::SetPayer(std::uint64_t viewer, std::int64_t time_before)
+{
+    const bool is_other = std::exchange(payer_, viewer) != viewer;
+    if (is_other)
+        orders_.clear();
+    if (is_other || time_before > time_before_) // what was awaited has come
+        time_ = Time::Here;
+    time_before_ = time_before;
 }
 
 void CLatePayment::Watch(int question)
 {
     watch_.Cancel();
     if (question > kMostQuestions) {
-        awaits_time_ = false;
+        time_ = Time::Here;
         orders_.clear();
     }
-    if (!awaits_time_ && orders_.empty())
+    if (time_ == Time::Here && orders_.empty())
         return;
     const auto ask = watch_.ToWeakCallback([this, question] {
-        Ask([this, is_known = awaits_time_](Word word) {
+        Ask([this, is_known = time_ == Time::Comes](Word word) {
             if (word == Paid && !is_known && on_paid)
                 on_paid();
         });
@@ -84,11 +90,13 @@ void CLatePayment::Ask(std::function<void(Word word)> on_word)
     const login::UserInfo viewer = GetViewer();
     if (viewer.userId == 0 || viewer.userId != payer_)
         return on_word(NotPaid);
-    awaits_time_ = awaits_time_ && viewer.userVipInfo.expireTime <= time_before_;
-    if (!awaits_time_)
-        return AskForOrders(std::move(on_word));
-    RefreshViewer();
-    on_word(Paid);
+    if (viewer.userVipInfo.expireTime > time_before_)
+        time_ = Time::Here;
+    if (time_ != Time::Here)
+        RefreshViewer();
+    if (time_ == Time::Comes)
+        return on_word(Paid);
+    AskForOrders(std::move(on_word));
 }
 
 void CLatePayment::AskForOrders(std::function<void(Word word)> on_word)

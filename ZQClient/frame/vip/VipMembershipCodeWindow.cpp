@@ -52,8 +52,10 @@ void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
                 refusal_id = L"STRID_NETWORK_FAILED";
             // The days are the viewer's also when the answer is lost, or comes too late for this window.
             const bool may_be_added = is_lost || refusal_id == kUsedBefore;
-            if (days > 0)
-                CLatePayment::GetInstance().Await(viewer.userId, viewer.userVipInfo.expireTime);
+            using Time = CLatePayment::Time;
+            if (days > 0 || is_lost)
+                CLatePayment::GetInstance().Await(viewer.userId, viewer.userVipInfo.expireTime,
+                                                  is_lost ? Time::MayCome : Time::Comes);
             else if (may_be_added)
                 RefreshViewer();
             if (alive.expired())

@@ -1,4 +1,6 @@
 #include <doctest/doctest.h>
+#include <sys/ptrace.h>
+#include <sys/wait.h>
 
 #include <csignal>
 #include <cstdlib>
@@ -80,12 +82,23 @@ TEST_CASE("A second start says that the running client does not answer")
     e2e::Viewer viewer;
     e2e::Client client;
     REQUIRE(viewer.MainWindow());
-    kill(client.Id(), SIGSTOP);
+    const pid_t id = client.Id();
+    SUBCASE("with any of its threads")
+    {
+        REQUIRE(kill(id, SIGSTOP) == 0);
+    }
+    SUBCASE("with its UI thread")
+    {
+        REQUIRE(ptrace(PTRACE_SEIZE, id, nullptr, nullptr) == 0);
+        REQUIRE(ptrace(PTRACE_INTERRUPT, id, nullptr, nullptr) == 0);
+        REQUIRE(waitpid(id, nullptr, __WALL) == id);
+    }
     e2e::Client second;
     const auto has_window = [] { return platform::FindWindow(L"ZQClientReportUI", L"Vemo") != nullptr; };
     CHECK(e2e::WaitUntil(has_window, 60000)); // a screen reader would wait for the client, too
     CHECK(second.WaitForEnd() == 0);
-    kill(client.Id(), SIGCONT);
+    kill(id, SIGCONT);
+    ptrace(PTRACE_DETACH, id, nullptr, nullptr);
     CHECK(viewer.Click("close"));
     CHECK(e2e::WaitUntil([&] { return !has_window(); }));
 }

@@ -3,9 +3,12 @@
 #include <glog/logging.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <memory>
+#include <semaphore>
 #include <stdexcept>
 
 #include "ZQClient/core/AppGlobalState.h"
@@ -58,6 +61,7 @@ constexpr auto kPlayerAfter = 80ms;    // the player and the icons are not to ho
 constexpr auto kPreviewsAfter = 700ms; // nor is the program of the previews
 constexpr auto kPatience = 5s;         // of the splash, and again of the ring that follows it
 constexpr auto kSplashAfter = 100ms;   // a quick start needs none
+constexpr auto kLongestHandOver = 1s;  // less than a second start waits for its answer
 constexpr auto kQuickPage = 60ms;      // how long the window stays unseen for its first page
 constexpr auto kTrayDecides = 1s;      // after a start, whether it takes the icon
 constexpr double kShareOfMonitor = 0.8333;
@@ -452,7 +456,10 @@ bool CMainFrameBaseAndInit::OnCopyData(const COPYDATASTRUCT& data)
 {
     const std::string text(static_cast<const char*>(data.lpData), data.cbData);
     LOG(INFO) << "CMainFrameBaseAndInit::OnCopyData copy cmd:" << text;
-    return HandleIPCMessage(text);
+    if (GetAppGlobalState().quitting)
+        return false;
+    RunLater(0ms, [this, text] { DoHandleIPCMessage(text); });
+    return true;
 }
 
 bool CMainFrameBaseAndInit::HandleIPCMessage(const std::string& message)
@@ -460,8 +467,19 @@ bool CMainFrameBaseAndInit::HandleIPCMessage(const std::string& message)
     LOG(INFO) << "CMainFrameBaseAndInit::HandleIPCMessage ipc message " << message;
     if (GetAppGlobalState().quitting)
         return false; // who asks takes this client's place in a moment
-    RunLater(0ms, [this, message] { DoHandleIPCMessage(message); });
-    return true;
+    // A UI thread that hangs takes nothing. Who asks comes again then, so what was not taken in time is dropped.
+    struct HandOver {
+        std::binary_semaphore taken{0};
+        std::atomic<bool> is_settled = false;
+    };
+    const auto hand_over = std::make_shared<HandOver>();
+    RunLater(0ms, [this, message, hand_over] {
+        if (hand_over->is_settled.exchange(true))
+            return;
+        hand_over->taken.release();
+        DoHandleIPCMessage(message);
+    });
+    return hand_over->taken.try_acquire_for(kLongestHandOver) || hand_over->is_settled.exchange(true);
 }
 
 bool CMainFrameBaseAndInit::DoHandleIPCMessage(const std::string& message)

@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/ui/windows/WindowBox.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/desktop/OtherProgram.h"
 #include "tests/player-window/Theatre.h"
 #include "tests/support/FakeViewer.h"
@@ -90,9 +91,10 @@ TEST_CASE("the small window stays small when an episode does not load, and is go
         service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "code": "B0001", "times": 4})");
         player.Play(kSeries, 1, {}, {}, 0);
         const int whole = width();
-        enter_small_window.Activate();
+        const ui::CPoint button = GetScreenRect(enter_small_window).GetCenter();
+        screen.Click({button.x, button.y});
+        REQUIRE(Theatre::WaitUntil([&] { return width() < whole; }));
         const int small = width();
-        REQUIRE(small < whole);
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_STALLED_OUT));
         CHECK(width() == small);
         CHECK_FALSE(retry.IsVisible());

@@ -111,7 +111,7 @@ public:
     bool MoveFocusByTab(bool forward, Control* within = nullptr);
     bool MoveInMenu(WPARAM key, Control* menu);                // the arrow keys do the same there; false for other keys
     static std::vector<Control*> GetTabStops(Control* within); // in the order of the Tab key
-    // For a window that has just opened over another one and has no focus yet.
+    // For a window that has just opened over another one, or shows something else now, and has no focus yet.
     void GoOnByKey();
 
     // ---- Mouse and events

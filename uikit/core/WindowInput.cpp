@@ -469,10 +469,11 @@ bool Window::MoveInMenu(WPARAM key, Control* menu)
 
 void Window::GoOnByKey()
 {
-    if (!is_by_key_ || focus_)
+    if (focus_)
         return;
-    last_focus_ = nullptr;
-    MoveFocusByTab(true, root_);
+    last_focus_ = nullptr; // from which the next Tab would go on
+    if (is_by_key_)
+        MoveFocusByTab(true, root_);
 }
 
 namespace {

@@ -91,8 +91,9 @@ TEST_CASE("Who has opened a page before the channels came stays there, and one p
     e2e::Client client;
     REQUIRE(viewer.MainWindow());
     REQUIRE(viewer.reader.Find("empty_box_tip"));
-    REQUIRE(viewer.Click("main_history_btn"));
-    REQUIRE(viewer.reader.Find("watch_history"));
+    // It opens once the start is over.
+    REQUIRE(e2e::WaitUntil(
+        [&] { return viewer.Click("main_history_btn") && bool(viewer.reader.Find("watch_history", 2000)); }));
 
     viewer.service.Stop();
     viewer.service.Start(); // on a good day

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "tests/e2e/Pages.h"
+#include "tests/e2e/AccountSteps.h"
+#include "tests/e2e/Searching.h"
 #include "tests/e2e/SignIn.h"
 
 using e2e::kLong;
@@ -114,4 +115,13 @@ TEST_CASE("Recommendations for what the viewer follows are asked for again when 
     CHECK(e2e::WaitUntil([&] { return viewer.screen.Wheel(page, -5), Asks(viewer, kRecommendations, "1045"); }, kLong));
     CHECK(e2e::WaitUntil([&] { return title.Parent().Parent().Parent().Parent().Children().size() == 8; }, kLong));
     CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("label2", 0); }));
+
+    // The page goes with the viewer, and is no way back.
+    e2e::Search(viewer, L"lantern");
+    REQUIRE(viewer.reader.Find("return", kLong));
+    e2e::SignOut(viewer);
+    e2e::Use(viewer, "close");
+    REQUIRE(e2e::Goes(viewer, "close"));
+    REQUIRE(viewer.Click("return"));
+    CHECK(e2e::WaitUntil([&] { return viewer.reader.Find("navigator_101", 0).Has("checked"); }, kLong));
 }

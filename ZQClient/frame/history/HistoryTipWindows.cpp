@@ -151,8 +151,10 @@ bool CContinueWatchTipWindow::LoadLastWatched()
 void CContinueWatchTipWindow::Offer(const ui::Control& button)
 {
     // Nobody has asked for it, so it takes no other's place.
-    if ((IsShown() || !GetShown()) && ShowUnder(button))
-        platform::SetTimer(GetHWND(), kShowTimer, kShowFor);
+    if ((GetShown() && !IsShown()) || !ShowUnder(button))
+        return;
+    deaf_.Begin();
+    platform::SetTimer(GetHWND(), kShowTimer, kShowFor);
 }
 
 void CContinueWatchTipWindow::OnHidden()
@@ -162,6 +164,8 @@ void CContinueWatchTipWindow::OnHidden()
 
 LRESULT CContinueWatchTipWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    if (deaf_.IsDeafTo(message))
+        return 0;
     if (message == WM_TIMER && wParam == kShowTimer)
         return Hide(), 0;
     if (message == WM_LBUTTONDOWN)

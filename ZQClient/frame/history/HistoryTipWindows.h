@@ -5,6 +5,7 @@
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/ui/windows/DropDownWindow.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "uikit/controls/ListBox.h"
 
 // What hangs under the history button of the top bar. Both are filled after Prepare.
@@ -53,5 +54,6 @@ protected:
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
+    CDeafAtFirst deaf_;
     ui::Box* client_ = nullptr;
 };

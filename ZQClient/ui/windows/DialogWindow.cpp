@@ -39,13 +39,11 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
     platform::SetShadowMargin(GetHWND(), GetShadowCorner());
     Place(GetContentRect(covered_));
     below_.Watch(covered_, [this] { Place(GetContentRect(covered_)); });
-    const bool is_uninvited = IsUninvited();
-    if (is_uninvited)
-        deaf_.Begin();
+    deaf_.Begin();
     ShowWindow();
     platform::SetFocus(GetHWND());
     OnOpened();
-    if (!is_uninvited) // which would otherwise put Enter on a button
+    if (!IsUninvited()) // which would otherwise put Enter on a button
         GoOnByKey();
     return true;
 }

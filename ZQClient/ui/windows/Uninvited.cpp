@@ -39,9 +39,9 @@ void ShowWhen(bool (*may_show)(HWND), HWND over, std::function<void()> show)
     if (!platform::IsWindow(over) || nbase::IsExpired(show))
         return;
     if (may_show(over)) {
-        is_uninvited = true;
+        const bool before = std::exchange(is_uninvited, true);
         show();
-        is_uninvited = false;
+        is_uninvited = before;
         return;
     }
     nbase::PostDelayedTaskToThread(
@@ -95,9 +95,11 @@ bool IsUninvited()
     return is_uninvited;
 }
 
+// Nothing begins for a window that the viewer has asked for, or that comes back with its owner.
 void CDeafAtFirst::Begin()
 {
-    until_ = std::chrono::steady_clock::now() + kDeafFor;
+    if (IsUninvited())
+        until_ = std::chrono::steady_clock::now() + kDeafFor;
 }
 
 bool CDeafAtFirst::IsDeafTo(UINT message) const

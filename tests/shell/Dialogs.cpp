@@ -74,7 +74,8 @@ TEST_CASE("However a dialog ends, there is one result and the window below is fr
 TEST_CASE("What comes by itself takes no click and no key that was on its way to something else")
 {
     OnUi([](const Shell& shell) {
-        REQUIRE(desktop::WaitUntil([&] { return IsInFront(shell.owner); }));
+        desktop::OtherProgram other;
+        REQUIRE(desktop::WaitUntil([&] { return other.ActiveWindow() == shell.owner; }));
         auto* dialog = new Dialog;
         int results = 0;
         ShowOnceSeen(shell.owner, [&] { dialog->Open(shell.owner, [&](int) { ++results; }); });

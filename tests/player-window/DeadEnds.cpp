@@ -3,6 +3,7 @@
 #include <random>
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/desktop/OtherProgram.h"
@@ -91,8 +92,9 @@ TEST_CASE("the small window stays small when an episode does not load, and is go
         service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "code": "B0001", "times": 4})");
         player.Play(kSeries, 1, {}, {}, 0);
         const int whole = width();
-        const ui::CPoint button = GetScreenRect(enter_small_window).GetCenter();
-        screen.Click({button.x, button.y});
+        const auto middle = [&] { return GetScreenRect(enter_small_window).GetCenter(); };
+        REQUIRE(Theatre::WaitUntil([&] { return IsInFront(window) && platform::WindowFromPoint(middle()) == window; }));
+        screen.Click(middle());
         REQUIRE(Theatre::WaitUntil([&] { return width() < whole; }));
         const int small = width();
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_STALLED_OUT));

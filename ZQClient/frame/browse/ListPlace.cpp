@@ -29,7 +29,7 @@ void CListPlace::Remember(const ui::ScrollableBox& list, int covered)
     if (item_ == list.GetItems().size())
         return;
     const ui::Control* top = list.GetItemAt(item_);
-    if (const auto* grid = dynamic_cast<const CCardGridBox*>(top)) {
+    if (const auto* grid = dynamic_cast<const CCardGridBox*>(top); grid && !grid->GetItems().empty()) {
         const std::size_t row = std::min(FindAt(*grid, line), grid->GetItems().size() - 1);
         card_ = row * grid->GetColumns();
         top = grid->GetItemAt(row);

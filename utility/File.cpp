@@ -35,6 +35,17 @@ bool IsForUsAlone(const File& file)
 
 } // namespace
 
+File::~File()
+{
+    if (descriptor_ < 0)
+        return;
+    // A program that is just being started still holds copies of all files here, and with them their locks.
+    const int error = errno;
+    flock(descriptor_, LOCK_UN);
+    errno = error;
+    close(descriptor_);
+}
+
 File OpenToRead(const std::wstring& path)
 {
     File file = Open(path, O_RDONLY);

@@ -19,11 +19,7 @@ public:
         std::swap(descriptor_, other.descriptor_);
         return *this;
     }
-    ~File()
-    {
-        if (descriptor_ >= 0)
-            close(descriptor_);
-    }
+    ~File();
 
     explicit operator bool() const { return descriptor_ >= 0; }
     int Get() const { return descriptor_; }

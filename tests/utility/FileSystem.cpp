@@ -100,6 +100,18 @@ TEST_CASE("Files are saved whole")
         std::filesystem::permissions(ws2s(path), std::filesystem::perms(0644));
         CHECK(FileSystem::load_local_string_file(path, nothing) == 1);
     }
+    SUBCASE("a file is free when its writer closes it, also while a program is being started")
+    {
+        utility::File writer = utility::OpenToWrite(path);
+        const pid_t child = fork();
+        if (child == 0)
+            while (true)
+                pause();
+        writer = utility::File();
+        CHECK(utility::OpenToWrite(path));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+    }
     SUBCASE("through a link")
     {
         std::filesystem::create_symlink(ws2s(path), ws2s(folder) + "link");

@@ -107,6 +107,13 @@ TEST_CASE("the small window stays small when an episode does not load, and is go
         screen.Key("Return");
         CHECK(Theatre::Plays(player));
 
+        const ui::Control& way_home = Theatre::Find(window, L"show_main_frame_box");
+        Theatre::Find(window, L"player_topmost_open_btn").Activate();
+        CHECK_FALSE(way_home.IsOwnVisible());
+        enter_small_window.Activate();
+        Theatre::Find(player.GetCoverHWND(), L"small_window_restore").Activate();
+        CHECK(way_home.IsOwnVisible());
+
         enter_small_window.Activate();
         CHECK(width() == small);
         platform::SendMessage(window, WM_SYSCOMMAND, SC_CLOSE, 0);

@@ -34,6 +34,7 @@ TEST_CASE("every play that began is reported once, with what went wrong and what
         service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "code": "B0001", "times": 3})");
         player.TryPlayAfterFault(0);
         REQUIRE(Theatre::Plays(player));
+        player.EnterFullScreen();
         player.ClosePlayer();
 
         CHECK(Theatre::WaitUntil([&] { return values("UM_Event_VideoPlay", "UM_Key_Rate").size() >= 3; }));
@@ -41,6 +42,7 @@ TEST_CASE("every play that began is reported once, with what went wrong and what
         CHECK(values("UM_Event_VideoPlay", "UM_Key_VideoID") ==
               std::vector<std::string>{"1001001", "1001002", "1001003"});
         CHECK(std::ranges::count(values("UM_Event_VideoPlay", "UM_Key_Rate"), "100%") == 1);
+        CHECK(std::ranges::count(values("UM_Event_VideoPlay", "UM_Key_FullScreen"), "是") == 1);
         CHECK(std::ranges::count(values("UM_Event_Errors", "UM_Key_Stage"), "播放中") > 0);
         CHECK(!values("UM_Event_VideoPlayProcess", "UM_Key_StuckTime").empty());
         CHECK(values("UM_Event_RealplayerClick", "UM_Key_ButtonName") == std::vector<std::string>{"下一集"});

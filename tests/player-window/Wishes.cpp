@@ -145,6 +145,13 @@ TEST_CASE("What is closed before its first picture has its place in the history"
         const auto* watched = CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001002");
         REQUIRE(watched);
         CHECK(watched->progress == 90);
+
+        // An episode that the service keeps back is not watched.
+        service.Control("POST", "weather", kAddress + std::string(R"("times": 1, "data": {"episodeId": "1001003"}})"));
+        player.PlayEpisodeOfDrama(kSeries, 1, 3, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_NEXT_NEEDS_LOGIN));
+        player.ClosePlayer();
+        CHECK(CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001002"));
     });
 }
 

@@ -308,9 +308,9 @@ void CPlayerWndChildWnd::SetCoverFlag(int flag)
 
 void CPlayerWndChildWnd::DoClosePlayer(bool by_viewer)
 {
+    CPlayerWndInternal::DoClosePlayer(by_viewer);
     ExitFullScreen();
     LeaveSmallWindow(true); // the next film begins as large as ever
-    CPlayerWndInternal::DoClosePlayer(by_viewer);
     HideAllWindows();
 }
 

@@ -83,5 +83,6 @@ bool CPlayerWndInternal::RestoreWindowFromSmallWindow()
     normal_geometry_.topmost = false;
     SetGeometry(normal_geometry_);
     ShowTopmostButtons(false);
+    ShowMainFrameButton(true);
     return true;
 }

@@ -78,7 +78,7 @@ bool CPlayerWndPlayCtrl::Stop(int flag)
 {
     if (play_state_ == PLAY_STATE_STOPPED || play_state_ == PLAY_STATE_CLOSED)
         return false;
-    if (!HasEnded(play_state_)) // else it is noted as watched to its end
+    if (IsUnderway(play_state_)) // else it was not watched, or all is noted
         SaveHistory(true);
     if (flag == 1)
         CLocalData::GetInstance().GetWatchHistory().Write(); // the client ends

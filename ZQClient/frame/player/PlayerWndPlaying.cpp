@@ -272,7 +272,7 @@ void CPlayerWndPlaying::GiveUp()
 {
     ReportStall();
     last_time_ms_ = utility::time::GetTickCountInMS();
-    SaveHistory(false);
+    SaveHistory(true);
     StopEngine();
     SetPlayState(PLAY_STATE_STALLED_OUT);
     ExitFullScreen();
@@ -317,8 +317,7 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
         RestartEpisode();
     } else if (is_vip && (play_state_ == PLAY_STATE_PAUSED_FOR_VIP || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)) {
         Start();
-    } else if (const int limit = GetTryWatchLimit();
-               play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN && limit > 0 && wish_.position_ms >= limit) {
+    } else if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN && IsTrialOver()) {
         // Only the service knows how much this viewer may watch.
         HideTryWatchEndWindows();
         wish_.pause = 0;

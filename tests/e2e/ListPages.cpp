@@ -68,6 +68,17 @@ TEST_CASE("Of two filters only the later one shows its titles, and paging goes o
     REQUIRE(viewer.Click("area_japan"));
     CHECK(e2e::WaitUntil([&] { return Asks(viewer, kTitles, R"("area":"japan")"); }, kLong));
     CHECK(Asks(viewer, kTitles, R"("sort":"")"));
+
+    // That more did not come is no news once the viewer has chosen others.
+    REQUIRE(viewer.Click("area_"));
+    REQUIRE(e2e::WaitUntil([&] { return Titles(viewer) == all; }, kLong));
+    viewer.service.Spoil(R"({"path": "/cms/pc/search/screen/list", "code": "A0404"})");
+    REQUIRE(
+        e2e::WaitUntil([&] { return viewer.screen.Wheel(cards, -3), bool(viewer.reader.Find("label2", 0)); }, kLong));
+    REQUIRE(viewer.Click("unfold_filter"));
+    REQUIRE(viewer.Click("area_japan"));
+    REQUIRE(viewer.reader.Find("net_refresh", kLong));
+    CHECK_FALSE(viewer.reader.Find("label2", 0));
 }
 
 TEST_CASE("The rankings say that the service is absent, come when it is back, and keep their tab")

@@ -97,6 +97,7 @@ void CListPageWindow::ForgetContent()
     load_.Stop();
     more_.Stop();
     has_content_ = false;
+    HideFailureStrip(); // it spoke of that
 }
 
 void CListPageWindow::LoadMore(std::function<void(CPageLoad::Answer)> ask, CPageLoad::Show show)

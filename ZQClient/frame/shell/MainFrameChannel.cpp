@@ -703,9 +703,8 @@ bool CMainFrameChannel::RefreshChannelPage(int page_id, Refresh refresh)
 
 void CMainFrameChannel::OnRefreshBtnClicked()
 {
-    if (!navigator_built_)
-        AskForNavigator();
-    else if (current_page_ != kFirstPseudoPage && current_page_ <= CATEGORY_PAGE_ID)
+    AskForNavigator();
+    if (current_page_ != NO_PAGE)
         RefreshCurrentPage();
 }
 

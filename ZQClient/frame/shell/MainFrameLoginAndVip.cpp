@@ -454,14 +454,11 @@ void CMainFrameLoginAndVip::OnSignInEnded()
     if (watch_on && !IsViewerHere()) // the service is asked again then
         return ShowOnceHere(film_plays_on_.ToWeakCallback([] { RefreshViewer(); }));
     OnLogoutResponse({}, false, false);
-    if (watch_on) {
-        ShowNormal();
-        OpenLoginWindow(nullptr, L"STRID_SIGN_IN_ENDED", watch_on);
-        return;
-    }
-    ShowOnceHere(ToWeakCallback([this] {
+    if (watch_on)
+        ShowAndActivate();
+    ShowOnceHere(ToWeakCallback([this, watch_on] {
         if (!IsLoggedIn() && !IsLoginWindowVisible())
-            OpenLoginWindow(platform::GetForegroundWindow(), L"STRID_SIGN_IN_ENDED", nullptr);
+            OpenLoginWindow(platform::GetForegroundWindow(), L"STRID_SIGN_IN_ENDED", watch_on);
     }));
 }
 

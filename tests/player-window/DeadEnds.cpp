@@ -60,6 +60,9 @@ TEST_CASE("a file that is missing or broken says so, and has no side bar")
             CHECK_FALSE(platform::IsWindowVisible(player.GetSidebarHWND()));
             CHECK_FALSE(Theatre::Find(cover, L"show_side_bar_btn").IsOwnVisible());
         }
+        player.EnterFullScreen();
+        player.DoBeforePlayLocalEpisode(utility::string::s2ws(folder + "none.mp4"), {});
+        CHECK_FALSE(player.IsFullScreen()); // it has no buttons then
         player.Play(kSeries, 1, {}, {}, 0);
         CHECK_FALSE(notice.IsVisible());
         CHECK(platform::IsWindowVisible(player.GetSidebarHWND()));

@@ -69,8 +69,9 @@ protected:
     void LoadSidebar(const channel::DramaDetailStruct& detail, const std::string& episode_id);
     void ResetSidebar();
     int LeaveSmallWindow(bool closing);
-    // At once, but in the small window when the viewer leaves it: it would grow over whatever else he does.
-    void ShowOutsideSmallWindow(std::function<void()> show);
+    // What needs the buttons of the whole window ends full screen. In the small window it waits until the viewer leaves
+    // that, which would grow over whatever else he does.
+    void ShowInWholeWindow(std::function<void()> show);
 
     // ---- The end of a trial. Over the picture, in place of the cover, until the next play.
     enum TrialEnd { TRIAL_END_VIP = 1, TRIAL_END_LOGIN = 2 };

@@ -96,8 +96,9 @@ int CPlayerWndChildWnd::LeaveSmallWindow(bool closing)
     return 1;
 }
 
-void CPlayerWndChildWnd::ShowOutsideSmallWindow(std::function<void()> show)
+void CPlayerWndChildWnd::ShowInWholeWindow(std::function<void()> show)
 {
+    ExitFullScreen();
     if (display_mode_ != DISPLAY_MODE_SMALL_WINDOW)
         return show();
     after_small_window_ = std::move(show);

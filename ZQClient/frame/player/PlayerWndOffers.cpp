@@ -51,10 +51,8 @@ CZimZimTryWatchEndWindow* CPlayerWndChildWnd::TrialEndWindow(TrialEnd kind)
 void CPlayerWndChildWnd::ShowTryWatchEndWindow(TrialEnd kind)
 {
     trial_end_waits_.Cancel();
-    ShowOnceSeen(GetHWND(), trial_end_waits_.ToWeakCallback([this, kind] {
-        ExitFullScreen();
-        ShowOutsideSmallWindow([this, kind] { CoverWithTrialEnd(kind); });
-    }));
+    const auto show = [this, kind] { CoverWithTrialEnd(kind); };
+    ShowOnceSeen(GetHWND(), trial_end_waits_.ToWeakCallback([this, show] { ShowInWholeWindow(show); }));
 }
 
 void CPlayerWndChildWnd::CoverWithTrialEnd(TrialEnd kind)

@@ -396,7 +396,7 @@ void CPlayerWndPlayStart::ShowInvalidPanel(bool show)
 void CPlayerWndPlayStart::StopWithNotice(const std::wstring& text_id)
 {
     Stop(0);
-    ShowOutsideSmallWindow([this, text_id] {
+    ShowInWholeWindow([this, text_id] {
         if (cover_)
             cover_->ShowNotice(text_id);
     });

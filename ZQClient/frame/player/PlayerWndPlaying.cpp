@@ -275,8 +275,7 @@ void CPlayerWndPlaying::GiveUp()
     SaveHistory(true);
     StopEngine();
     SetPlayState(PLAY_STATE_STALLED_OUT);
-    ExitFullScreen();
-    ShowOutsideSmallWindow([this] { ShowInvalidPanel(true); });
+    ShowInWholeWindow([this] { ShowInvalidPanel(true); });
 }
 
 void CPlayerWndPlaying::TryPlayAfterFault(int)

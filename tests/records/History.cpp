@@ -84,6 +84,8 @@ TEST_CASE("a card tells the episode and how much was watched")
     CHECK(album.id == 0); // no number: a card that leads nowhere, not a crash
     CHECK(album.episodeLabel == L" (Ep.3)");
     CHECK(album.subTitle == L"Watched:33%");
+    record.progress = 4; // the film is longer than the service says
+    CHECK(MakeHistoryAlbum(record).subTitle == L"Watched:100%");
 
     record.category = 0;
     record.totalDuration = 0;

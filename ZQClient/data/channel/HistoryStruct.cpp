@@ -152,6 +152,11 @@ std::vector<HomeSectionStruct> HistoryToAlbumGroups(std::vector<HistoryAlbumStru
     return sections;
 }
 
+double WatchedShare(const HistoryAlbumStruct& record)
+{
+    return record.totalDuration < 1 ? 0 : std::clamp(double(record.progress) / record.totalDuration, 0.0, 1.0);
+}
+
 AlbumStruct MakeHistoryAlbum(const HistoryAlbumStruct& record)
 {
     AlbumStruct album;
@@ -160,10 +165,8 @@ AlbumStruct MakeHistoryAlbum(const HistoryAlbumStruct& record)
     album.title = utility::string::s2ws(record.contentTitle);
     if (record.episodeNo > 0 && record.category != 0)
         album.episodeLabel = L" (" + lang::NameEpisode(record.episodeNo) + L")";
-    const float watched =
-        record.totalDuration < 1 ? 0 : static_cast<float>(double(record.progress) / record.totalDuration);
     album.subTitle = ui::LangStrings::Instance()->GetText(L"STRID_WATCHED") +
-                     std::to_wstring(static_cast<std::int64_t>(watched * 100)) + L"%";
+                     std::to_wstring(static_cast<int>(static_cast<float>(WatchedShare(record)) * 100)) + L"%";
     album.imageUrl = record.horizontalUrl;
     album.category = record.category;
     album.cornerInfoList = record.cornerInfoList;

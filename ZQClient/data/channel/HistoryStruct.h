@@ -79,6 +79,8 @@ void RemoveIncompleteHistory(std::vector<HistoryAlbumStruct>& records);
 std::vector<HistoryGroupStruct> GroupHistoryByDate(std::vector<HistoryAlbumStruct>& records);
 std::vector<HomeSectionStruct> HistoryToAlbumGroups(std::vector<HistoryAlbumStruct>& records);
 
+// From 0 to 1: a film may be longer than the service says.
+double WatchedShare(const HistoryAlbumStruct& record);
 // The card of a record; it points to the record, which must outlive it.
 AlbumStruct MakeHistoryAlbum(const HistoryAlbumStruct& record);
 

@@ -141,7 +141,7 @@ bool CContinueWatchTipWindow::LoadLastWatched()
     for (const channel::HomeSectionStruct& group : channel::historyparser::HistoryToAlbumGroups(last))
         for (const channel::AlbumStruct& album : group.recommendContentVOList) {
             auto* card = AddCard<CHSmallAlbumBox>(*client_, kContinue);
-            card->SetHistoryData(album, {}, WatchedShare(last.front()));
+            card->SetHistoryData(album, {}, channel::historyparser::WatchedShare(last.front()));
             if (album.episodeLabel.empty()) // the episode's number needs the second line
                 card->SetSingleLine();
         }

@@ -32,11 +32,6 @@ std::wstring Literal(const std::wstring& text)
 
 } // namespace
 
-double WatchedShare(const channel::HistoryAlbumStruct& record)
-{
-    return record.totalDuration < 1 ? 0 : std::clamp(double(record.progress) / record.totalDuration, 0.0, 1.0);
-}
-
 // ---- Wide cards
 
 void CHistoryRecordBox::SetHistoryAlbumData(const channel::HistoryAlbumStruct& record)
@@ -61,7 +56,7 @@ std::wstring CHistoryRecordBox::GetPosterFolder() const
 
 std::wstring CHistoryRecordBox::GetPercentage() const
 {
-    return std::to_wstring(static_cast<int>(WatchedShare(record_) * 100)) + L"%";
+    return std::to_wstring(static_cast<int>(channel::historyparser::WatchedShare(record_) * 100)) + L"%";
 }
 
 // ---- In the full window

@@ -80,6 +80,3 @@ private:
     ui::HBox* progress_box_ = nullptr;
     ui::Control* progress_ = nullptr;
 };
-
-// From 0 to 1.
-double WatchedShare(const channel::HistoryAlbumStruct& record);

@@ -183,7 +183,8 @@ void CHistorySmallTipCardBox::SetCardData(const channel::HomeSectionStruct& grou
         card->CopyContext(*this);
         container_->Add(card);
         card->SetHistoryData(album, {},
-                             album.sourceRecord ? WatchedShare(*album.sourceRecord) : CHSmallAlbumBox::kNoProgress);
+                             album.sourceRecord ? channel::historyparser::WatchedShare(*album.sourceRecord)
+                                                : CHSmallAlbumBox::kNoProgress);
     }
     SetFixedHeight(kSmallTitleHeight + container_->GetCount() * CHSmallAlbumBox::kSize.cy);
 }

@@ -86,8 +86,9 @@ TEST_CASE("a list goes without what can't be read, and one that can't be read is
     };
     const auto content = [](const std::string& list) { return Answer(R"({"content":)" + list + "}"); };
     CHECK(favourites(content("[]")) == 0);
+    CHECK(favourites(content("null")) == 0);
     CHECK(favourites(content(R"([{"id":1},{"id":"2"},{"id":3,"cornerInfoList":[7]}])")) == 2);
-    for (const std::string& lost : {content(R"([{"id":"2"}])"), content("null"), Answer("{}"), Answer("null"),
+    for (const std::string& lost : {content(R"([{"id":"2"}])"), content("{}"), Answer("{}"), Answer("null"),
                                     std::string("<html>"), std::string(R"({"code":"B0001","msg":""})")})
         CHECK(favourites(lost) == -1);
 

@@ -317,6 +317,7 @@ TEST_CASE("the shop's goods and prices")
         order += std::to_string(goods.goodsId);
     CHECK(order == "2413");
     CHECK_FALSE(pay::vip_pay_parser::ParseVipGoods(Answer(R"({"basicVipGoods":[{"localPrice":19.99}]})")));
+    CHECK(pay::vip_pay_parser::ParseVipGoods(Answer(R"({"basicVipGoods":null})"))); // nothing is sold now
 
     using namespace pay::vip_pay_parser;
     CHECK(ParseVipDiscountNews(Answer(R"({"marketVipGoodsPreferentialId":7,"preferentialId":8})")).preferentialId == 7);

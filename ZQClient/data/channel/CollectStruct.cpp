@@ -83,7 +83,7 @@ constexpr auto Table(Of<CollectPageStruct>)
         kBreaksAll,
         Member("endFlag", &R::endFlag, false),
         Member("totalElements", &R::totalElements),
-        MainList("content", &R::content, 1000),
+        MainList("content", &R::content, Need::NullOrRight).AtMost(1000),
     };
 }
 

@@ -162,8 +162,8 @@ void ReadValue(const JsonValue& from, std::map<int, Item>& to, std::size_t most 
 }
 
 // What an answer is about: a list of which nothing can be read is broken, not empty.
-template <class Item>
-void ReadMainList(const JsonValue& from, std::vector<Item>& to, std::size_t most)
+template <class Items>
+void ReadMainList(const JsonValue& from, Items& to, std::size_t most)
 {
     ReadValue(from, to, most);
     if (to.empty() && !from.get_array().empty())
@@ -270,14 +270,15 @@ struct Nested {
     Field R::*field;
     Need need;
     bool is_list;
+    bool is_main = false;
     std::size_t most = kMostItems;
 
-    constexpr Nested AtMost(std::size_t items) const { return {name, field, need, is_list, items}; }
+    constexpr Nested AtMost(std::size_t items) const { return {name, field, need, is_list, is_main, items}; }
 
     void ReadField(const JsonValue& from, Field& to) const
     {
         if constexpr (std::ranges::range<Field>)
-            ReadValue(from, to, most);
+            is_main ? ReadMainList(from, to, most) : ReadValue(from, to, most);
         else
             ReadValue(from, to);
     }
@@ -303,29 +304,18 @@ constexpr Nested<R, Field> List(const char* name, Field R::*field, Need need = N
     return {name, field, need, true};
 }
 
+// The list that a page is about.
+template <class R, class Field>
+constexpr Nested<R, Field> MainList(const char* name, Field R::*field, Need need)
+{
+    return {name, field, need, true, true};
+}
+
 template <class R, class Field>
 constexpr Nested<R, Field> Object(const char* name, Field R::*field, Need need = Need::Nothing)
 {
     return {name, field, need, false};
 }
-
-// The list that a page is about.
-template <class R, class Item>
-struct MainList {
-    const char* name;
-    std::vector<Item> R::*field;
-    std::size_t most = kMostItems;
-
-    void Read(const JsonObject& from, R& to) const
-    {
-        ReadNamed(name, [&] { ReadMainList(from.at(name), to.*field, most); });
-    }
-    void Write(const R& from, JsonObject& to) const { to.emplace(name, WriteValue(from.*field)); }
-};
-template <class R, class Item>
-MainList(const char*, std::vector<Item> R::*) -> MainList<R, Item>;
-template <class R, class Item>
-MainList(const char*, std::vector<Item> R::*, std::size_t) -> MainList<R, Item>;
 
 // A member that must be there and not null.
 struct Required {

@@ -90,7 +90,7 @@ constexpr auto Table(Of<VipGoodsPage>)
     return Record{
         kBreaksAll,
         List("banners", &R::banners),
-        MainList("basicVipGoods", &R::basicVipGoods),
+        MainList("basicVipGoods", &R::basicVipGoods, Need::RightIfPresent),
         Member("canManageSub", &R::canManageSub),
         List("standardVipGoods", &R::standardVipGoods),
         Then{[](R& page) {

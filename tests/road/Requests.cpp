@@ -268,7 +268,6 @@ TEST_CASE("a token that is refused makes the client ask who the viewer is, unles
         [](Center& ask, const std::string& token) { ask.RequestVipPrePay(token, {}, nullptr); },
         [](Center& ask, const std::string& token) { ask.RequestPlayInfo(token, 1, "1001", "100101", "", nullptr); },
         [](Center& ask, const std::string& token) { ask.RequestDramaDownload(token, {}, nullptr); },
-        [](Center& ask, const std::string& token) { ask.UploadPlayHistoryBatch(token, {{}}, nullptr); },
     };
     road.Weather(R"({"path":"*","code":"A0230"})");
     int refusals = 0;
@@ -280,6 +279,10 @@ TEST_CASE("a token that is refused makes the client ask who the viewer is, unles
         Road::Settle();
         CHECK(viewer.refusals == ++refusals);
     }
+    // This goes by itself while a film plays, which would end.
+    Road::OnUi([] { Center::GetInstance().UploadPlayHistoryBatch("spent", {{}}, nullptr); });
+    Road::Settle();
+    CHECK(viewer.refusals == refusals);
     CInterfaceComponent::GetInstance().Unregister("login");
     road.ClearWeather();
 }

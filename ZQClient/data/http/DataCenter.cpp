@@ -280,6 +280,7 @@ void CDataCenter::RequestPlayHistoryDelBatchAll(Text token, AnswerCallback callb
     Ask(kHistoryDelBatch, token, std::move(callback));
 }
 
+// It goes by itself while a film plays, which an ended sign-in would end: no code is looked at here.
 void CDataCenter::UploadPlayHistoryBatch(Text token, const channel::HistoryUploadList& records,
                                          HistoryUploadCallback callback)
 {
@@ -291,7 +292,6 @@ void CDataCenter::UploadPlayHistoryBatch(Text token, const channel::HistoryUploa
             const channel::HistoryUploadList part(records.begin() + done, records.begin() + end);
             const Request request = Build(kHistoryAddBatchLog, token, {}, channel::BuildHistoryUploadBody(part));
             answer = CNetManager::GetInstance().Post(request.url, request.headers.fields, request.body);
-            CheckResponseCode(answer, token);
             done = end;
         } while (done < records.size() && channel::historyparser::IsUploadAccepted(answer));
 

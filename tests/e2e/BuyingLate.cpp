@@ -66,6 +66,10 @@ TEST_CASE("Time that was given elsewhere is no payment, and the next click on Pa
     CHECK(viewer.reader.FindNow("toast_tip").Text().find("Paid") == std::string::npos);
     CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, 30000));
     CHECK(viewer.service.CountRequests(kOrders) == 2);
+
+    PayByCode(viewer); // the client hears of it before the window with the code asks
+    REQUIRE(Goes(viewer, "qr_image"));
+    CHECK(Says(viewer, "toast_tip", "Paid"));
 }
 
 TEST_CASE("An old code is paid after time was given elsewhere: the account has both")

@@ -31,6 +31,7 @@ constexpr std::uintptr_t TIMER_ID_VIP_OFFER_CHECK = 102;
 constexpr int kClickGuardMs = 5000;
 constexpr int kOfferCheckMs = 500;
 constexpr int kResultToastMs = 3000;
+constexpr wchar_t kPaid[] = L"STRID_VIP_RECHARGE_SUCCESS";
 
 } // namespace
 
@@ -299,8 +300,8 @@ void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
             OnPaid();
         else if (outcome == CVipPayQRWindow::Failed && word == CLatePayment::NotPaid && IsViewerSignedIn())
             ShowToast(L"STRID_VIP_RECHARGE_FAIL", {}, kResultToastMs);
-        else if (outcome != CVipPayQRWindow::ClosedByViewer)
-            ShowToast(L"STRID_VIP_RECHARGE_OUTTIME", {}, kResultToastMs);
+        else if (outcome != CVipPayQRWindow::ClosedByViewer) // what was told over the code may be unread
+            ShowToast(pay_rests_ == kPaid ? kPaid : L"STRID_VIP_RECHARGE_OUTTIME", {}, kResultToastMs);
     }));
 }
 
@@ -308,8 +309,8 @@ void CZimZimVIPPayWindow::OnPaid()
 {
     is_refresh_pending_ = has_paid_ = true;
     keeps_selection_ = false;
-    ShowToast(L"STRID_VIP_RECHARGE_SUCCESS", {}, kResultToastMs);
-    LetPayRest(L"STRID_VIP_RECHARGE_SUCCESS"); // whoever is about to click has not read it yet
+    ShowToast(kPaid, {}, kResultToastMs);
+    LetPayRest(kPaid); // whoever is about to click has not read it yet
 }
 
 // ---- Codes and subscriptions

@@ -85,6 +85,8 @@ TEST_CASE("who wants a window that a dialog holds from another one gets the dial
     auto& screen = TheDesktop();
     Family main({100, 100});
     Family player({500, 100});
+    TestWindow notice({120, 350, 280, 390}, Red, WS_POPUP, 0, main.head);
+    notice.Show(); // it asks for nothing
     player.OpenDialog();
     EnableWindow(main.head, false);
     REQUIRE(IsInFront(player.dialog));

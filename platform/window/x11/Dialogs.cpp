@@ -27,7 +27,9 @@ bool MayTakeKeys(const Record& record)
 
 Record FindHolder(const Record& record)
 {
-    if (!record || record->Has(WS_MINIMIZE) || GetDialogOver(record->handle))
+    if (!record || !record->Has(WS_DISABLED) || record->Has(WS_MINIMIZE))
+        return nullptr;
+    if (IsOfDialog(Find(GetDialogOver(record->handle)))) // not a notice that lies there
         return nullptr;
     const auto holds = [&](HWND window) {
         const Record head = Find(window);

@@ -344,6 +344,8 @@ TEST_CASE("Borders size the window, its band moves it, buttons in the band are c
         CAPTURE(y);
         CHECK(window->SendMessage(WM_NCHITTEST, 0, MAKELPARAM(x, y)) == part);
     }
+    window->SetSizeBox({});
+    CHECK(window->SendMessage(WM_NCHITTEST, 0, MAKELPARAM(103, 104)) == HTCAPTION); // the last pixel of the corner
     window->SendMessage(WM_CLOSE);
 }
 

@@ -206,10 +206,11 @@ LRESULT WindowImplBase::HitTestBorders(CPoint point, const UiRect& content) cons
     straight.Deflate(radius, radius);
     const CPoint nearest(std::clamp(point.x, straight.left, straight.right),
                          std::clamp(point.y, straight.top, straight.bottom));
-    const bool in_corner = radius > 0 && nearest.x != point.x && nearest.y != point.y;
+    const int width = GetSizeBox().left;
+    const bool in_corner = width > 0 && radius > 0 && nearest.x != point.x && nearest.y != point.y;
     // A round corner's border lies along its arc.
     const double depth = radius - std::hypot(point.x - nearest.x, point.y - nearest.y);
-    const LRESULT part = !in_corner ? border(inside) : depth < GetSizeBox().left ? border(straight) : HTNOWHERE;
+    const LRESULT part = !in_corner ? border(inside) : depth < width ? border(straight) : HTNOWHERE;
     const bool in_shadow =
         point.x < content.left || point.x > content.right || point.y < content.top || point.y > content.bottom;
     return part != HTNOWHERE && in_shadow ? HTCLIENT : part;

@@ -11,7 +11,7 @@ constexpr CardColumns kColumns[] = {{1920, 5}, {1280, 4}, {0, 3}};
 constexpr double kShareOfWidth = 0.55; // of the covered window
 constexpr int kGap = 24;
 constexpr int kAround = 40;
-constexpr int kRankStrip = 32; // what the card takes off its poster for it
+constexpr int kRankStrip = 30; // what the card takes off its poster for it
 
 } // namespace
 

@@ -94,9 +94,7 @@ public:
     virtual void ShowHistoryTip() = 0;
     virtual void ShowAndSaveNews() = 0;
 
-    // One for all: while it is there, this only adds who else learns that the viewer closes it. With `show` false it
-    // does no more than that, and answers false when there is none: a load that tries again learns so that it was given
-    // up.
+    // One for all: while it is there, this only adds who else learns that the viewer closes it. All callers say true.
     virtual bool ShowLoadingToast(bool show, std::function<void()> on_close) = 0;
     virtual void CloseLoadingToast() = 0;
     virtual void HideLoadingToastAndShowTipToast(const std::wstring& text_id) = 0;

@@ -64,7 +64,7 @@ void CPageLoad::OnAnswer(const std::string& answer)
         nbase::PostDelayedTaskToThread(uthread::UI, load_->ToWeakCallback([this] { Ask(); }), kBeforeNextTry);
         return;
     }
-    if (has_failed && steps.fail) // it would read as an empty list
+    if (has_failed && steps.fail)
         steps.fail();
 
     CMainInterface* main = GetMainInterface();

@@ -209,14 +209,14 @@ void CMainFramePopWnd::ClosePopupWindow()
 
 // ---- The loading toast
 
-bool CMainFramePopWnd::ShowLoadingToast(bool show, std::function<void()> on_close)
+bool CMainFramePopWnd::ShowLoadingToast(bool /*show*/, std::function<void()> on_close)
 {
     if (loading_toast_) {
         loading_toast_->close_callbacks.push_back(std::move(on_close));
         return true;
     }
     const bool is_under_dialog = queue_.IsCovered(); // which keeps the keyboard
-    if (!show || !IsInFront(GetHWND()) || !ShowObscureCoverWindow(false))
+    if (!IsInFront(GetHWND()) || !ShowObscureCoverWindow(false))
         return false;
     auto* toast = new CLoadingToastWindow(true, L"STRID_LOADING", std::move(on_close));
     toast->on_closed = ToWeakCallback([this] { OnLoadingToastClosed(); });

@@ -272,6 +272,8 @@ void CPlayerWndPlayStart::StartEpisode()
     const std::vector<channel::EpisodeStruct>& episodes = drama_detail_.episodeVo;
     const channel::EpisodeStruct* episode = FindEpisode(wish_.episode_id);
     if (!episode) {
+        if (!wish_.episode_id.empty())
+            wish_.position_ms = 0; // it was in one that is no more
         const auto by_number = std::ranges::find(episodes, wish_.episode_index, &channel::EpisodeStruct::seriesNo);
         episode = by_number == episodes.end() ? &episodes.front() : &*by_number;
     }

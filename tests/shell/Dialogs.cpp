@@ -4,6 +4,7 @@
 #include "ZQClient/ui/windows/CountDown.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/DropDownWindow.h"
+#include "ZQClient/ui/windows/LoadingCover.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/desktop/OtherProgram.h"
@@ -170,6 +171,15 @@ TEST_CASE("A dialog for a window that another one holds lies over that one")
         CHECK(platform::IsWindowEnabled(first->GetHWND()));
         CHECK(platform::GetFocus() == first->GetHWND());
         first->End(0);
+        CHECK(desktop::WaitUntil([&] { return IsFree(shell.owner); }));
+
+        auto loading = std::make_unique<CLoadingCover>(shell.owner);
+        auto* third = new Dialog; // stays when that goes
+        CHECK(third->Open(shell.owner));
+        loading.reset();
+        desktop::RunFor(100);
+        CHECK(platform::GetFocus() == third->GetHWND());
+        third->End(0);
         CHECK(desktop::WaitUntil([&] { return IsFree(shell.owner); }));
     });
 }

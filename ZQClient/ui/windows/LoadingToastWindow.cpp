@@ -61,3 +61,8 @@ void CLoadingToastWindow::CloseByViewer()
             callback();
     }
 }
+
+bool IsLoadingToast(HWND window)
+{
+    return dynamic_cast<CLoadingToastWindow*>(ui::Window::FromHandle(window));
+}

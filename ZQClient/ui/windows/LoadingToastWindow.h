@@ -36,3 +36,6 @@ private:
     bool closable_;
     std::wstring text_id_;
 };
+
+// What lies over one would go with it.
+bool IsLoadingToast(HWND window);

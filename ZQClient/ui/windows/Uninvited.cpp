@@ -67,11 +67,9 @@ bool MayInterrupt(HWND window)
 
 bool IsViewerHere()
 {
-    // What lies over a loading toast would go with it.
     const HWND front = platform::GetForegroundWindow();
-    const HWND dialog = platform::GetDialogOver(GetFamilyHead(front));
-    const bool is_loading = dynamic_cast<CLoadingToastWindow*>(ui::Window::FromHandle(dialog));
-    return front && !is_loading && platform::MillisecondsSinceKey() >= kPauseInTyping;
+    return front && !IsLoadingToast(platform::GetDialogOver(GetFamilyHead(front))) &&
+           platform::MillisecondsSinceKey() >= kPauseInTyping;
 }
 
 void ShowUninvited(HWND over, std::function<void()> show)

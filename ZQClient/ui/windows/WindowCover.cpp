@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/ModalParentWindow.h"
+#include "ZQClient/ui/windows/LoadingToastWindow.h"
 #include "ZQClient/ui/windows/NothingWindow.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Dialogs.h"
@@ -25,7 +26,7 @@ CWindowCover::CWindowCover(HWND window, bool show_next_on_hide) : focus_before_(
     const HWND main_window = main ? main->GetHWND() : nullptr;
     const bool is_main = !window || (main && window == main->GetObscureCoverHwnd());
     covered_ = is_main ? main_window : platform::GetTopLevel(window);
-    if (const HWND dialog = platform::GetDialogOver(covered_))
+    if (const HWND dialog = platform::GetDialogOver(covered_); dialog && !IsLoadingToast(dialog))
         covered_ = dialog;
     if (!platform::IsWindow(covered_))
         return;

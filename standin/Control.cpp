@@ -74,6 +74,7 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
                 json::object& vip = user.at("vip").as_object();
                 vip["expireTime"] = Now() + days->to_number<std::int64_t>() * 24 * 3600 * 1000;
                 vip["level"] = 1;
+                vip.erase("profile"); // what it still kept back of a payment
             }
             const std::uint64_t id = user.at("id").to_number<std::uint64_t>();
             return {{"userId", id}, {"token", accounts::GiveToken(state, id)}};

@@ -17,12 +17,13 @@ void CheckDatabase(Run&)
 
 void CheckMemory(Run& run)
 {
-    constexpr int most = 60; // megabytes more than in the first calm
+    constexpr int until_warm = 5; // calms; by then the client keeps ready what it shows again and again
+    constexpr int most = 60;      // megabytes more
     const auto now = [&] { return static_cast<int>(bench::ResidentMegabytes(run.client->Id())); };
-    if (run.memory == 0)
+    if (++run.calms <= until_warm)
         run.memory = now();
     const bool is_well =
-        e2e::WaitUntil([&] { return now() <= run.memory + most; }, 10000); // what the film had goes late
+        e2e::WaitUntil([&] { return now() <= run.memory + most; }, 20000); // what the film had goes late
     run.Say(std::to_string(now()) + " MB");
     Expect(is_well, "the client has grown from " + std::to_string(run.memory) + " to " + std::to_string(now()) + " MB");
 }

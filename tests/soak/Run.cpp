@@ -47,11 +47,15 @@ void Run::StartClient()
             client.reset();
     }
     if (client) {
-        e2e::Client second;
-        Expect(second.WaitForEnd(30000) == 0, "a second start does not end");
+        // Right after one another, either may be the one that stays.
+        auto second = std::make_unique<e2e::Client>();
+        e2e::WaitUntil([&] { return !second->IsRunning() || !client->IsRunning(); }, 30000);
+        if (second->IsRunning())
+            client.swap(second);
+        Expect(second->WaitForEnd(0) == 0, "a second start does not end");
     } else {
         client = std::make_unique<e2e::Client>();
-        memory = 0;
+        calms = 0;
         client_started = static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
     }
 }

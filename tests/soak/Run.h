@@ -56,7 +56,8 @@ public:
     std::int64_t client_started = 0; // when, in milliseconds
     std::string signed_in;           // as whom the last calm saw them
     bool may_be_signed_out = false;  // since then: the service or they themselves have ended it
-    int memory = 0;                  // of the client in its first calm, in megabytes
+    int calms = 0;                   // that this client has seen
+    int memory = 0;                  // in megabytes, of the client that had shown everything once
 
     void Say(const std::string& step); // a line of the file of steps
 

@@ -1,5 +1,6 @@
 #include "tests/soak/Run.h"
 
+#include <algorithm>
 #include <chrono>
 #include <csignal>
 #include <sstream>
@@ -8,6 +9,7 @@
 #include "platform/window/Window.h"
 #include "tests/e2e/Pages.h"
 #include "utility/String.h"
+#include "utility/Time.h"
 
 namespace soak {
 
@@ -140,8 +142,13 @@ void UseDesktop(Run& run, Dice& dice)
 void UsePhone(Run& run, Dice& dice)
 {
     const std::string outcome = dice.Pick({"", "", "&late=10", "&late=30", "&fail=1"});
-    const bool pays = dice.Below(3) > 0;
     const boost::json::object known = run.Known();
+    const auto is_late = [now = utility::time::GetCurrentTimestampInMS()](const auto& order) {
+        const boost::json::value* paid = order.value().as_object().if_contains("paid");
+        return paid && paid->template to_number<std::uint64_t>() > now;
+    };
+    // Of two payments at once that are both late, the second one's time can't be told from the first one's.
+    const bool pays = dice.Below(3) > 0 && std::ranges::none_of(known.at("orders").as_object(), is_late);
     std::string address;
     for (const auto& [number, order] : known.at("orders").as_object())
         if (pays && order.at("state") == "open")

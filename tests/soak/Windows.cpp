@@ -1,7 +1,10 @@
 #include "tests/soak/Checks.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 #include <tuple>
+#include <utility>
 
 #include "platform/window/Window.h"
 #include "tests/e2e/Pages.h"
@@ -57,6 +60,12 @@ std::vector<Closer> FindClosers(const Run& run)
     return closers;
 }
 
+bool FillsScreen(const Run& run)
+{
+    const HWND player = run.Listed(kPlayer);
+    return player && IsSame(platform::GetWindowRect(player), {0, 0, 1920, 1080});
+}
+
 // The player over the main window, with its bars.
 void ShowWindows(Run& run)
 {
@@ -88,14 +97,23 @@ std::string SentenceOfFailure(const Run& run)
 
 void CloseWindows(Run& run)
 {
-    for (int tries = 0; tries < 30; ++tries) {
+    std::vector<Closer> known;
+    bool has_escaped = false;
+    for (int tries = 0; tries < 60; ++tries) {
         ShowWindows(run);
         const std::vector<Closer> closers = FindClosers(run);
         if (closers.empty() && !run.Listed(kPlayer))
             return;
-        if (closers.empty()) { // a film in full screen has none
+        if (FillsScreen(run) && !std::exchange(has_escaped, true)) { // in full screen it has no such button
             run.viewer.screen.Key("Escape");
-            WaitUntil([&] { return !FindClosers(run).empty(); }, 1000);
+            WaitUntil([&] { return !FillsScreen(run); }, 1000);
+            continue;
+        }
+        // What has come by itself takes no click in its first moment.
+        const auto is_known = [&](const Closer& closer) { return std::ranges::count(known, closer) > 0; };
+        if (!std::ranges::all_of(closers, is_known)) {
+            known = closers;
+            std::this_thread::sleep_for(std::chrono::milliseconds(600));
             continue;
         }
         const auto closer = std::ranges::find(closers.rbegin(), closers.rend(), "", &Closer::covered_by);

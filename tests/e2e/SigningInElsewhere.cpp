@@ -113,14 +113,16 @@ TEST_CASE("Without a renewal the stored sign-in has to do, and nobody is signed 
 {
     Viewer viewer;
     SignIn(viewer);
-    viewer.service.Spoil(R"([{"path": "/auth/pc/refreshToken", "part": 0},
-                             {"path": "/auth/pc/userInfo", "times": 40, "part": 0}])");
+    const std::string no_renewal = R"({"path": "/auth/pc/refreshToken", "part": 0})";
+    viewer.service.Spoil("[" + no_renewal + R"(, {"path": "/auth/pc/userInfo", "part": 0}])");
     Client client;
     WaitForFirstPage(viewer);
     Use(viewer, "main_login_btn");
     REQUIRE(Comes(viewer, "password_edit"));
     const int questions = viewer.service.CountRequests("/auth/pc/userInfo");
     CHECK_FALSE(viewer.service.WaitForRequest("/auth/pc/userInfo", questions + 2, 1500));
+    viewer.service.Clear("weather");
+    viewer.service.Spoil(no_renewal);
     viewer.screen.Key("Escape");
     CHECK(GetsSignedIn(viewer));
 }

@@ -4,7 +4,6 @@
 #include <chrono>
 #include <thread>
 #include <tuple>
-#include <utility>
 
 #include "platform/window/Window.h"
 #include "tests/e2e/Pages.h"
@@ -66,10 +65,10 @@ bool FillsScreen(const Run& run)
     return player && IsSame(platform::GetWindowRect(player), {0, 0, 1920, 1080});
 }
 
-// The player over the main window, with its bars.
+// The player over the main window, with its bars, and what tells us of faults over both.
 void ShowWindows(Run& run)
 {
-    for (const wchar_t* name : {kMainWindow, kPlayer}) {
+    for (const wchar_t* name : {kMainWindow, kPlayer, L"ZQClientReportUI"}) {
         const HWND window = run.Listed(name);
         if (!window)
             continue;
@@ -98,13 +97,13 @@ std::string SentenceOfFailure(const Run& run)
 void CloseWindows(Run& run)
 {
     std::vector<Closer> known;
-    bool has_escaped = false;
+    int escapes = 0;
     for (int tries = 0; tries < 60; ++tries) {
         ShowWindows(run);
         const std::vector<Closer> closers = FindClosers(run);
         if (closers.empty() && !run.Listed(kPlayer))
             return;
-        if (FillsScreen(run) && !std::exchange(has_escaped, true)) { // in full screen it has no such button
+        if (closers.empty() || (FillsScreen(run) && escapes++ < 5)) { // in full screen it has no such button
             run.viewer.screen.Key("Escape");
             WaitUntil([&] { return !FillsScreen(run); }, 1000);
             continue;

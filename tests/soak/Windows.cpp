@@ -7,6 +7,7 @@
 
 #include "platform/window/Window.h"
 #include "tests/e2e/Pages.h"
+#include "utility/String.h"
 
 using e2e::MiddleOf;
 using e2e::WaitUntil;
@@ -35,16 +36,21 @@ bool IsSame(const RECT& a, const RECT& b)
     return std::tie(a.left, a.top, a.right, a.bottom) == std::tie(b.left, b.top, b.right, b.bottom);
 }
 
-std::string WhatCovers(const Run& run, const desktop::Element& button)
+std::string WhatCovers(const Run& run, const desktop::Element& window, const desktop::Element& button)
 {
-    const RECT reached = platform::GetWindowRect(run.desk.WindowAt(MiddleOf(button)));
+    const HWND reached = run.desk.WindowAt(MiddleOf(button));
+    const std::vector<desktop::Element> windows = run.viewer.reader.Windows();
+    const auto is_reached = [&](const desktop::Element& other) { // two may have the same place
+        return other.Id() != window.Id() && platform::FindWindow(utility::string::s2ws(other.Id()), {}) == reached;
+    };
+    if (const auto other = std::ranges::find_if(windows, is_reached); other != windows.end())
+        return other->Id();
+    const RECT place = platform::GetWindowRect(reached);
     for (desktop::Element above = button.Parent(); above; above = above.Parent())
-        if (IsSame(above.Place(), reached))
+        if (IsSame(above.Place(), place))
             return {};
-    for (const desktop::Element& window : run.viewer.reader.Windows())
-        if (IsSame(window.Place(), reached))
-            return window.Id();
-    return "another program";
+    const auto other = std::ranges::find_if(windows, [&](const auto& other) { return IsSame(other.Place(), place); });
+    return other != windows.end() ? other->Id() : "another program";
 }
 
 // The newest window last.
@@ -55,7 +61,7 @@ std::vector<Closer> FindClosers(const Run& run)
         for (const char* name : kClosers)
             for (const desktop::Element& button : window.FindAll(name))
                 if (button.Has("showing"))
-                    closers.push_back({window.Id() + "'s " + name, MiddleOf(button), WhatCovers(run, button)});
+                    closers.push_back({window.Id() + "'s " + name, MiddleOf(button), WhatCovers(run, window, button)});
     return closers;
 }
 

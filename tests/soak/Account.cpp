@@ -33,6 +33,19 @@ Account ReadCard(Run& run)
     return {run.Seen("tip_nick_name").Text(), run.Seen("vip_time").Text()};
 }
 
+// A client that starts does not know whose code it showed before, and that may have been paid since.
+bool HasForgottenOrder(Run& run)
+{
+    const boost::json::object known = run.Known();
+    return std::ranges::any_of(known.at("orders").as_object(), [&](const auto& order) {
+        const auto time = [&](const char* member) {
+            const boost::json::value* value = order.value().as_object().if_contains(member);
+            return value ? value->template to_number<std::int64_t>() : 0;
+        };
+        return time("made") < run.client_started && time("paid") > run.last_calm;
+    });
+}
+
 } // namespace
 
 std::string MemberUntil(Run& run, const std::string& name)
@@ -50,6 +63,8 @@ void CompareAccount(Run& run)
     Account shown;
     std::string known;
     const auto agrees = [&] {
+        if (HasForgottenOrder(run)) // a viewer who has paid would do that
+            run.Click("main_refresh_btn");
         shown = ReadCard(run);
         known = MemberUntil(run, shown.name);
         if (shown.name.empty())
@@ -77,7 +92,7 @@ void CheckOrders(Run& run)
 {
     const boost::json::object known = run.Known();
     const auto number = [](const boost::json::value& value) { return value.to_number<std::int64_t>(); };
-    std::int64_t asked = 0;
+    std::int64_t asked = run.last_calm;
     for (const boost::json::value& request : run.Requests()) {
         const std::int64_t time = number(request.at("time"));
         if (request.at("path") == "/auth/pc/userInfo")

@@ -145,6 +145,9 @@ void GoOn(Run& run)
     if (last.film.name.empty())
         return;
     Expect(run.Click("title_text_1"), "the history closes by itself");
+    const int length = e2e::AskDatabase("SELECT MAX(DURATION) FROM play_history WHERE SEASON_ID = " + last.film.id);
+    if (length > 0 && last.seconds > length - 10) // was watched to its end
+        last.seconds = 0;
     const int began = WatchFor(run, last.film);
     Expect(began >= last.seconds - 1 && began <= last.seconds + 10,
            "a film that was left at " + std::to_string(last.seconds) + " s goes on at " + std::to_string(began));

@@ -115,6 +115,7 @@ void Run::ForgetRequests()
 {
     viewer.service.Clear("requests");
     earlier_requests_.clear();
+    last_calm = static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
 }
 
 void Run::LeaveService(int milliseconds)

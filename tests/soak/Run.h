@@ -54,7 +54,8 @@ public:
     desktop::OtherProgram desk;
     std::unique_ptr<e2e::Client> client;
     std::int64_t client_started = 0; // when, in milliseconds
-    std::string signed_in;           // as whom the last calm saw them
+    std::int64_t last_calm = 0;      // when it ended, in milliseconds
+    std::string signed_in;           // as whom that saw them
     bool may_be_signed_out = false;  // since then: the service or they themselves have ended it
     int calms = 0;                   // that this client has seen
     int memory = 0;                  // in megabytes, of the client that had shown everything once

@@ -63,8 +63,8 @@ void CompareAccount(Run& run)
     Account shown;
     std::string known;
     const auto agrees = [&] {
-        if (HasForgottenOrder(run)) // a viewer who has paid would do that
-            run.Click("main_refresh_btn");
+        if (run.has_time_from_elsewhere || HasForgottenOrder(run))
+            run.Click("main_login_btn"); // as a viewer would who knows of it, and the client does not
         shown = ReadCard(run);
         known = MemberUntil(run, shown.name);
         if (shown.name.empty())
@@ -75,6 +75,7 @@ void CompareAccount(Run& run)
                                          run.signed_in + "\"; the service has \"" + known + "\"");
     run.signed_in = shown.name;
     run.may_be_signed_out = false;
+    run.has_time_from_elsewhere = false;
 }
 
 void VisitShop(Run& run)

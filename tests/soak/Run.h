@@ -53,12 +53,13 @@ public:
     e2e::Viewer viewer;
     desktop::OtherProgram desk;
     std::unique_ptr<e2e::Client> client;
-    std::int64_t client_started = 0; // when, in milliseconds
-    std::int64_t last_calm = 0;      // when it ended, in milliseconds
-    std::string signed_in;           // as whom that saw them
-    bool may_be_signed_out = false;  // since then: the service or they themselves have ended it
-    int calms = 0;                   // that this client has seen
-    int memory = 0;                  // in megabytes, of the client that had shown everything once
+    std::int64_t client_started = 0;      // when, in milliseconds
+    std::int64_t last_calm = 0;           // when it ended, in milliseconds
+    std::string signed_in;                // as whom that saw them
+    bool may_be_signed_out = false;       // since then: the service or they themselves have ended it
+    bool has_time_from_elsewhere = false; // since then: of their membership
+    int calms = 0;                        // that this client has seen
+    int memory = 0;                       // in megabytes, of the client that had shown everything once
 
     void Say(const std::string& step); // a line of the file of steps
 

@@ -176,6 +176,7 @@ void ChangeMembership(Run& run, Dice& dice)
     const std::string change =
         R"({"email": ")" + run.Email() + R"(", "days": )" + std::to_string(dice.Pick({-3, 0, 2, 30})) + "}";
     run.Say("membership " + change);
+    run.has_time_from_elsewhere = true;
     run.viewer.service.Control("sign-in", change);
 }
 

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include <random>
+#include <thread>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/ui/windows/Uninvited.h"
@@ -56,16 +57,18 @@ TEST_CASE("a file that is missing or broken says so, and has no side bar")
             CHECK(platform::IsWindowVisible(cover));
             CHECK(Theatre::Find(cover, L"close_player_btn").IsVisible());
             player.EnterFullScreen();
-            player.ExitFullScreen();
+            CHECK_FALSE(player.IsFullScreen()); // nothing would lead out of it
             CHECK_FALSE(platform::IsWindowVisible(player.GetSidebarHWND()));
             CHECK_FALSE(Theatre::Find(cover, L"show_side_bar_btn").IsOwnVisible());
         }
-        player.EnterFullScreen();
-        player.DoBeforePlayLocalEpisode(utility::string::s2ws(folder + "none.mp4"), {});
-        CHECK_FALSE(player.IsFullScreen()); // it has no buttons then
         player.Play(kSeries, 1, {}, {}, 0);
         CHECK_FALSE(notice.IsVisible());
         CHECK(platform::IsWindowVisible(player.GetSidebarHWND()));
+        player.EnterFullScreen();
+        CHECK(player.IsFullScreen());
+        player.DoBeforePlayLocalEpisode(utility::string::s2ws(folder + "none.mp4"), {});
+        CHECK_FALSE(player.IsFullScreen());
+        CHECK_FALSE(platform::IsWindowVisible(player.GetSidebarHWND()));
         player.ClosePlayer();
     });
 }
@@ -81,6 +84,36 @@ TEST_CASE("an album that did not load leaves the next one its tries")
         player.Play(kSeries, 1, {}, {}, 0);
         CHECK(Theatre::Plays(player));
         CHECK(small_window.IsOwnVisible());
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("an album that did not load keeps the buttons of the window")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop& screen, StandIn& service) {
+        const HWND window = player.GetHWND();
+        service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "code": "B0001", "times": 4})");
+        player.Play(kSeries, 1, {}, {}, 0);
+        platform::ShowWindow(window, SW_MAXIMIZE);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_STALLED_OUT));
+        const ui::Control& buttons = Theatre::Find(window, L"wnd_op_btn_box");
+        REQUIRE(buttons.IsVisible());
+
+        screen.MoveMouse({0, 0}); // what hides comes
+        desktop::RunFor(500);
+        screen.Click({0, 0});
+        desktop::RunFor(500);
+        CHECK(buttons.IsVisible());
+
+        desktop::OtherProgram manager;
+        const auto fills_screen = [&] { return manager.HasState(window, "_NET_WM_STATE_FULLSCREEN"); };
+        manager.SetFullScreen(window, true);                          // as its own key does
+        for (int tries = 0; tries < 1000 && !fills_screen(); ++tries) // the player hears of it afterwards
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        REQUIRE(fills_screen());
+        CHECK(Theatre::WaitUntil([&] { return !fills_screen(); }));
+        CHECK(buttons.IsVisible());
+        platform::ShowWindow(window, SW_RESTORE);
         player.ClosePlayer();
     });
 }
@@ -217,6 +250,8 @@ TEST_CASE("who pauses in a trial and seeks beyond it is told that it ends there"
         CHECK_FALSE(IsTrialEndShown());
         player.Start();
         CHECK(Theatre::WaitUntil(IsTrialEndShown));
+        player.EnterFullScreen();
+        CHECK_FALSE(player.IsFullScreen());
         player.ClosePlayer();
     });
 }

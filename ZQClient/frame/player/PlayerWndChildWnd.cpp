@@ -126,6 +126,7 @@ void CPlayerWndChildWnd::StowCover(bool stow)
 {
     if (!cover_)
         return;
+    cover_->GetRoot()->SetVisible(!stow); // a click into the corner where it lies would reach any of its buttons
     player_client_->AttachCover(stow ? nullptr : cover_->GetHWND());
     player_small_wnd_btn_->SetVisible(!stow); // the small window has its buttons on the cover
     if (!stow) {

@@ -37,6 +37,8 @@ void CPlayerWndChildWnd::EnterFullScreen()
 {
     if (is_full_screen_)
         return;
+    if (!cover_ || !cover_->HasControls()) // nothing would lead out of it
+        return platform::SetFullScreen(GetHWND(), false);
     mode_before_full_screen_ = display_mode_;
     platform::SetFullScreen(GetHWND(), true);
     platform::SetForegroundWindow(GetHWND());

@@ -140,6 +140,11 @@ void CPlayerSimplCvrWndPlayCtrl::TogglePopup(bool show)
         controls_->ClosePopup();
 }
 
+bool CPlayerSimplCvrWndPlayCtrl::HasControls() const
+{
+    return is_complete_ && GetRoot()->IsOwnVisible() && !notice_->IsOwnVisible();
+}
+
 // ---- Tips
 
 void CPlayerSimplCvrWndPlayCtrl::HideTip(int kind)

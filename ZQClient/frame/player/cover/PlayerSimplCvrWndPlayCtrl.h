@@ -20,6 +20,7 @@ public:
     void SetVolume(int volume);
     void SetNextEnabled(bool enabled);
     void TogglePopup(bool show); // false closes the list that is open
+    bool HasControls() const;    // also while they hide until the mouse moves
 
     enum Tip { TIP_VIP = 0, TIP_LOGIN = 1, TIP_SKIP = 2, TIP_SPEED = 3 };
     void HideTip(int kind);

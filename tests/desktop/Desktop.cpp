@@ -349,12 +349,14 @@ void Desktop::MoveMouse(POINT place)
     XSync(connection_->display, False);
 }
 
-// Who presses twice in one place so soon means a double click, and tests seldom do.
+// Who presses twice in one place so soon means a double click, and tests seldom do. Of two clicks within a few
+// milliseconds, as no hand makes them, a busy window manager loses the second one.
 void Desktop::WaitForNewClick()
 {
     constexpr auto double_click = std::chrono::milliseconds(450);
-    if (std::abs(mouse_.x - pressed_at_.x) < 6 && std::abs(mouse_.y - pressed_at_.y) < 6)
-        std::this_thread::sleep_until(pressed_ + double_click);
+    constexpr auto next_click = std::chrono::milliseconds(100);
+    const bool is_there = std::abs(mouse_.x - pressed_at_.x) < 6 && std::abs(mouse_.y - pressed_at_.y) < 6;
+    std::this_thread::sleep_until(pressed_ + (is_there ? double_click : next_click));
     pressed_at_ = mouse_;
     pressed_ = std::chrono::steady_clock::now();
 }

@@ -11,6 +11,8 @@ TEST_CASE("A film goes on by itself after twenty seconds without the service")
     e2e::Client client;
     const e2e::Film film = e2e::ClickFirstPoster(viewer);
     REQUIRE(e2e::WaitForPicture(viewer, film));
+    // The client gives up a film that barely began much sooner.
+    REQUIRE(e2e::WaitUntil([&] { return e2e::ClockOf(viewer) > 0; }, 60000));
 
     viewer.service.Stop();
     // To a place that the engine does not have yet.

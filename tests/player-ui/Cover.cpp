@@ -262,7 +262,8 @@ TEST_CASE("The bars hide three seconds after the mouse has come to rest, and lea
         for (const POINT place : {cover.At(L"cover_title"), cover.At(L"picture"), cover.At(L"play_ctrl")})
             CHECK(
                 desktop::WaitUntil([&] { return desktop::IsNear(cover.screen.ColorAt(place.x, place.y), 0x506070); }));
-        cover.screen.MoveMouse(cover.At(L"picture", 0.4));
+        for (const double there_and_back : {0.4, 0.5}) // before the window looks where the mouse is
+            cover.screen.MoveMouse(cover.At(L"picture", there_and_back));
         CHECK(desktop::WaitUntil([&] { return bar->IsVisible(); }));
     });
 }

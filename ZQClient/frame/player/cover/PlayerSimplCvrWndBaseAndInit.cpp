@@ -156,7 +156,9 @@ void CPlayerSimplCvrWndBaseAndInit::WakeBars()
 void CPlayerSimplCvrWndBaseAndInit::WatchMouse()
 {
     const POINT mouse = platform::GetCursorPos();
-    if (!is_complete_ || (mouse.x == last_mouse_.x && mouse.y == last_mouse_.y))
+    // It may have gone there and back between two looks.
+    const bool rests = are_bars_shown_ && mouse.x == last_mouse_.x && mouse.y == last_mouse_.y;
+    if (!is_complete_ || rests)
         return;
     last_mouse_ = mouse;
     if (!ui::UiRect(platform::GetWindowRect(GetHWND())).Contains(mouse))

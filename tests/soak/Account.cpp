@@ -38,11 +38,7 @@ bool HasForgottenOrder(Run& run)
 {
     const boost::json::object known = run.Known();
     return std::ranges::any_of(known.at("orders").as_object(), [&](const auto& order) {
-        const auto time = [&](const char* member) {
-            const boost::json::value* value = order.value().as_object().if_contains(member);
-            return value ? value->template to_number<std::int64_t>() : 0;
-        };
-        return time("made") < run.client_started && time("paid") > run.last_calm;
+        return TimeOf(order.value(), "made") < run.client_started && TimeOf(order.value(), "paid") > run.last_calm;
     });
 }
 
@@ -92,18 +88,17 @@ void VisitShop(Run& run)
 void CheckOrders(Run& run)
 {
     const boost::json::object known = run.Known();
-    const auto number = [](const boost::json::value& value) { return value.to_number<std::int64_t>(); };
     std::int64_t asked = run.last_calm;
     for (const boost::json::value& request : run.Requests()) {
-        const std::int64_t time = number(request.at("time"));
+        const auto time = request.at("time").to_number<std::int64_t>();
         if (request.at("path") == "/auth/pc/userInfo")
             asked = time;
         if (request.at("path") != e2e::kOrders)
             continue;
         for (const auto& [name, order] : known.at("orders").as_object()) {
-            const boost::json::value* paid = order.as_object().if_contains("paid");
-            const bool is_unknown = paid && number(*paid) < time && number(*paid) > asked;
-            Expect(!is_unknown || number(order.at("made")) < run.client_started,
+            const std::int64_t paid = TimeOf(order, "paid");
+            const bool is_unknown = paid < time && paid > asked;
+            Expect(!is_unknown || TimeOf(order, "made") < run.client_started,
                    "who has paid " + std::string(name) + " was asked to pay again");
         }
     }

@@ -25,6 +25,13 @@ inline void Expect(bool holds, const std::string& otherwise)
         throw std::runtime_error(otherwise);
 }
 
+// When that happened to an order, in milliseconds; 0: it has not.
+inline std::int64_t TimeOf(const boost::json::value& order, const char* event)
+{
+    const boost::json::value* time = order.as_object().if_contains(event);
+    return time ? time->to_number<std::int64_t>() : 0;
+}
+
 // Each step has its own, so that it does the same whatever the others found.
 class Dice {
 public:

@@ -143,10 +143,8 @@ void UsePhone(Run& run, Dice& dice)
 {
     const std::string outcome = dice.Pick({"", "", "&late=10", "&late=30", "&fail=1"});
     const boost::json::object known = run.Known();
-    const auto is_late = [now = utility::time::GetCurrentTimestampInMS()](const auto& order) {
-        const boost::json::value* paid = order.value().as_object().if_contains("paid");
-        return paid && paid->template to_number<std::uint64_t>() > now;
-    };
+    const auto now = static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
+    const auto is_late = [now](const auto& order) { return TimeOf(order.value(), "paid") > now; };
     // Of two payments at once that are both late, the second one's time can't be told from the first one's.
     const bool pays = dice.Below(3) > 0 && std::ranges::none_of(known.at("orders").as_object(), is_late);
     std::string address;

@@ -145,7 +145,8 @@ void GoOn(Run& run)
     if (last.film.name.empty())
         return;
     Expect(run.Click("title_text_1"), "the history closes by itself");
-    const int length = e2e::AskDatabase("SELECT MAX(DURATION) FROM play_history WHERE SEASON_ID = " + last.film.id);
+    const int length =
+        e2e::AskDatabase("SELECT IFNULL(MAX(DURATION), 0) FROM play_history WHERE SEASON_ID = " + last.film.id);
     if (length > 0 && last.seconds > length - 10) // was watched to its end
         last.seconds = 0;
     const int began = WatchFor(run, last.film);

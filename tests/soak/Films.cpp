@@ -113,7 +113,8 @@ void PlayFilm(Run& run)
     e2e::Viewer& viewer = run.viewer;
     const std::string now = std::to_string(utility::time::GetCurrentTimestampInMS());
     const int before = viewer.service.CountRequests(e2e::kAddresses);
-    Expect(run.Click("navigator_101") && run.Click("poster") &&
+    const auto is_there = [&] { return run.Seen("navigator_101").Has("checked"); }; // the page before has posters, too
+    Expect(run.Click("navigator_101") && WaitUntil(is_there, 10000) && run.Click("poster") &&
                viewer.service.WaitForRequest(e2e::kAddresses, before + 1),
            "a click plays no film");
     const e2e::Film film = e2e::LastFilm(viewer);

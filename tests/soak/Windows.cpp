@@ -126,10 +126,13 @@ void CloseWindows(Run& run)
         for (const Closer& other : closers)
             if (!other.covered_by.empty())
                 covered += "; " + other.name + " lies under " + other.covered_by;
-        Expect(closer != closers.rend(), "nothing can be closed" + covered);
-        run.Say("close by " + closer->name);
-        run.viewer.screen.Click(closer->place);
-        Expect(WaitUntil([&] { return FindClosers(run) != closers; }, 10000), closer->name + " does nothing" + covered);
+        const bool can_close = closer != closers.rend();
+        if (can_close) {
+            run.Say("close by " + closer->name);
+            run.viewer.screen.Click(closer->place);
+        }
+        Expect(WaitUntil([&] { return FindClosers(run) != closers; }, 10000), // some close by themselves
+               (can_close ? closer->name + " does nothing" : "nothing can be closed") + covered);
     }
     Expect(false, "windows keep coming");
 }

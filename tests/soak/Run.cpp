@@ -84,6 +84,7 @@ desktop::Element Run::Seen(const std::string& control, int milliseconds) const
 bool Run::Click(const std::string& control, int milliseconds)
 {
     const desktop::Element element = Seen(control, milliseconds);
+    Say((element ? "click " : "there is no ") + control);
     if (element)
         viewer.screen.Click(MiddleOf(element));
     return static_cast<bool>(element);

@@ -66,7 +66,6 @@ void MakeJourney(Run& run, Dice& dice)
     std::istringstream journey(dice.Pick(kJourneys));
     for (std::string control; journey >> control;) {
         const int rest = dice.Pick({0, 300, 1000});
-        run.Say("click " + control);
         run.Click(control, 3000);
         Pause(rest);
     }

@@ -44,6 +44,7 @@ enum EventId : int {
     EVENT_ID_DOWNLOAD_TASK_FINISHED = 25,   // 0
     EVENT_ID_CLIENT_RESTARTING = 26,        // 0
     EVENT_ID_VIEWER_CHANGED = 27,           // ViewerChange; see WhenViewerChanges
+    EVENT_ID_FAVOURITE_CHANGED = 28,        // 0; the service has been asked to, and is asked in turn
     EVENT_ID_END
 };
 

@@ -100,6 +100,12 @@ TEST_CASE("Favourites are deleted while the service fails once")
     CHECK(Cards(viewer, kFavourites).size() == 3);
     ClickCard(viewer, kFavourites, 1);
     CHECK(viewer.service.WaitForRequest(kAddresses, 1, kPatience));
+
+    // What is taken back beside the film is gone when that ends.
+    REQUIRE(viewer.reader.Find("selector_collect").Press());
+    REQUIRE(viewer.service.WaitForRequest("/user/behavior/pc/favorites/delete", 3, kPatience));
+    REQUIRE(ClosePlayer(viewer));
+    CHECK(Holds(viewer, kFavourites, 2));
 }
 
 TEST_CASE("Favourites come page by page, and a page that fails leaves the others")

@@ -1,5 +1,8 @@
 #include "ZQClient/frame/account/CollectModuleWindow.h"
 
+#include <utility>
+
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/CollectModuleAlbumBox.h"
@@ -23,6 +26,12 @@ void CCollectModuleWindow::InitWindow()
     When(grid_.GetList(), ui::EventType::ScrollChange, [this] {
         if (has_more_ && !load_.IsRunning() && grid_.IsNearItsEnd())
             LoadNextPage();
+    });
+    // The hearts are beside the film, which hides this list.
+    WhenAnnounced(*this, EVENT_ID_FAVOURITE_CHANGED, [this] { is_outdated_ = true; });
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STOPPED, [this] {
+        if (std::exchange(is_outdated_, false))
+            Refresh(false, false);
     });
 }
 

@@ -118,6 +118,7 @@ void BaseCollectCheckBox::Selected(bool, bool)
         CDataCenter::GetInstance().RequestFavoritesAdd(
             token, key,
             ToWeakCallback([this, id = content_id_](const std::string& answer) { OnCollectResponse(answer, id); }));
+    CEventBus::Instance().NotifyNumber(EVENT_ID_FAVOURITE_CHANGED, 0);
 }
 
 void BaseCollectCheckBox::OpenLogin()

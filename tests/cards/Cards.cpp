@@ -148,6 +148,12 @@ TEST_CASE("A row turns its pages and every card can be reached")
         CHECK(IsShown(*row, L"left_slide_btn"));
         CHECK(click(L"right_slide_btn") == "8 9 10 11 12");
         CHECK_FALSE(IsShown(*row, L"right_slide_btn"));
+        row->SetFixedWidth(7 * 200 + 6 * 16);
+        page.Layout();
+        CHECK(ShownCards(*row) == "6 7 8 9 10 11 12"); // no hole at the end of a wider row
+        row->SetFixedWidth(5 * 200 + 4 * 16);
+        page.Layout();
+        CHECK(click(L"right_slide_btn") == "8 9 10 11 12");
         CHECK(click(L"left_slide_btn") == "3 4 5 6 7 8 9 10 11 12");
         CHECK(IsShown(*row, L"right_slide_btn"));
         CHECK(click(L"left_slide_btn") == "1 2 3 4 5 6 7 8 9 10 11 12");

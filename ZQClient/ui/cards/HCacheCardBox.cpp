@@ -78,7 +78,6 @@ void CHCacheCardBox::LayoutCards(ui::CSize item_size, int columns)
     item_size_ = item_size;
     columns_ = columns;
     ArrangeCards();
-    pages_.Update();
 }
 
 // All cards are higher when one of the first that are shown has a rank strip.

@@ -45,8 +45,22 @@ void CPagedStrip::Update()
 {
     if (!strip_)
         return;
+    FillUp();
     SetShown(left_, first_ > 0);
     SetShown(right_, first_ + CountFitting() < strip_->GetCount());
+}
+
+void CPagedStrip::FillUp()
+{
+    const std::vector<ui::Control*>& cards = strip_->GetItems();
+    auto missing = CountFitting() - std::ranges::count_if(cards, &ui::Control::IsOwnVisible);
+    for (auto card = cards.rbegin(); card != cards.rend() && missing > 0; ++card) {
+        if ((*card)->IsOwnVisible())
+            continue;
+        SetShown(*card, true);
+        first_ = std::max(first_ - 1, 0);
+        --missing;
+    }
 }
 
 bool CPagedStrip::TurnLeft()

@@ -11,13 +11,14 @@ public:
     // Without buttons the strip has one page. on_turned runs after another page has come into view.
     void Attach(ui::Box* strip, ui::Button* left, ui::Button* right, std::function<void()> on_turned = {});
     void Reset();  // for new cards
-    void Update(); // the buttons, after cards or sizes have changed
+    void Update(); // after each layout
 
     int CountFitting() const; // whole cards on a page; 0 without cards
     bool TurnLeft();
     bool TurnRight();
 
 private:
+    void FillUp(); // a row that has become wider
     bool ShowFrom(int first);
 
     ui::Box* strip_ = nullptr;

@@ -124,6 +124,12 @@ TEST_CASE("Every control of the bar and every key does its work")
         cover.screen.ReleaseKey("Right");
         desktop::WaitUntil([&] { return cover.player->done != "speed 300"; });
         CHECK(cover.player->Take() == "speed 300, speed 100");
+
+        // It came from the side bar, and was let go in another program.
+        cover.window->OnPlayerKeyDown(VK_RIGHT);
+        cover.window->OnPlayerKeyDown(VK_RIGHT);
+        cover.window->SetPosition(121'000, 600'000);
+        CHECK(cover.player->Take() == "speed 300, speed 100");
     });
 }
 

@@ -127,9 +127,13 @@ TEST_CASE("the opening titles are skipped, and the credits lead to the next epis
         CHECK_FALSE(skip.IsVisible());
 
         player.SeekTo(player.GetPlayInfo().record.durationMs - 15000);
+        player.EnterFullScreen();
         skip.Activate();
         CHECK(player.GetPlayInfo().record.episodeIndex == 1);
         CHECK_FALSE(skip.IsVisible());
+        player.ExitFullScreen();
+        CHECK_FALSE(player.IsSidebarHidden());
+        CHECK_FALSE(Theatre::Find(player.GetCoverHWND(), L"wnd_op_btn_box").IsOwnVisible()); // it has them
         player.Stop(0);
     });
 }

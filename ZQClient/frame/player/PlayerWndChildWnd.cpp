@@ -107,8 +107,6 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     UpdateAnchorLayout();
     if (display_mode_ == DISPLAY_MODE_NORMAL)
         ShowSidebarArea(true);
-    if (cover_)
-        cover_->SetSidebarShown(!is_sidebar_hidden_);
     ShowCoverWindow(show_cover);
 }
 
@@ -230,6 +228,8 @@ void CPlayerWndChildWnd::ShowSidebarArea(bool show)
 {
     show = show && front_.record.isOnline; // of a file there is nothing to tell
     is_sidebar_hidden_ = !show;
+    if (cover_)
+        cover_->SetSidebarShown(show);
     side_bar_client_parent_->SetVisible(show);
     side_bar_client_->SetVisible(show);
     if (!show)
@@ -248,8 +248,6 @@ void CPlayerWndChildWnd::ShowSidebar(bool show)
     }
     ShowSidebarArea(show);
     SetDisplayMode(show ? DISPLAY_MODE_NORMAL : DISPLAY_MODE_NO_SIDEBAR);
-    if (cover_)
-        cover_->SetSidebarShown(!is_sidebar_hidden_);
 }
 
 bool CPlayerWndChildWnd::IsSidebarHidden()

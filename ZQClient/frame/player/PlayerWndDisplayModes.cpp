@@ -88,8 +88,6 @@ int CPlayerWndChildWnd::LeaveSmallWindow(bool closing)
     RestoreWindowFromSmallWindow();
     ShowSidebarArea(mode_before_small_window_ == DISPLAY_MODE_NORMAL);
     SetDisplayMode(mode_before_small_window_);
-    if (cover_)
-        cover_->SetSidebarShown(!is_sidebar_hidden_);
 
     const auto show = after_small_window_;
     ForgetAfterSmallWindow();

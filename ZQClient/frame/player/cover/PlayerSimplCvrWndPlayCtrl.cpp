@@ -112,6 +112,10 @@ void CPlayerSimplCvrWndPlayCtrl::SetPosition(int position_ms, int duration_ms)
 {
     if (!is_complete_)
         return;
+    if (rate_before_ > 0 && !platform::IsKeyDown(VK_RIGHT)) { // let go where no key reaches the player
+        pressed_keys_.clear();
+        EndFastPlay();
+    }
     controls_->SetPosition(position_ms, duration_ms);
     skip_tip_->SetPosition(position_ms);
 }

@@ -5,7 +5,7 @@ using namespace e2e;
 TEST_CASE("A downloaded episode plays after a new start with the service gone, and its progress is kept")
 {
     Viewer viewer;
-    SignIn(viewer, "tor@example.org");
+    const std::string user = std::to_string(SignIn(viewer, "tor@example.org").userId);
     Film film;
     {
         Client client;
@@ -15,13 +15,14 @@ TEST_CASE("A downloaded episode plays after a new start with the service gone, a
         REQUIRE(ClosePlayer(viewer));
         REQUIRE(WaitUntil([] { return CountFinishedDownloads() == 1; }, kWholeEpisode));
     }
-    Client client;
-    ShowDownloads(viewer);
     viewer.service.Stop();
+    Client client;
+    Use(viewer, "main_download_btn");
     Use(viewer, "expand_sub_episodes");
     Use(viewer, "play");
     REQUIRE(WaitForPicture(viewer, film));
-    const std::string progress = "SELECT POSITION FROM play_history WHERE EPISODE_ID = " + film.id + "002";
+    const std::string progress =
+        "SELECT POSITION FROM play_history WHERE UID = " + user + " AND EPISODE_ID = " + film.id + "002";
     REQUIRE(WaitUntil([&] { return AskDatabase(progress) > 0; }, kPatience));
 
     REQUIRE(ClosePlayer(viewer));

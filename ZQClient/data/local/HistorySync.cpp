@@ -125,7 +125,7 @@ void Delete(const HistoryAlbumStruct& record, Done done)
         Records deleted{record};
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);
     };
-    if (GetViewerToken().empty())
+    if (WatchHistory::GetOwner().empty())
         return delete_here(), done(nullptr);
     CDataCenter::GetInstance().RequestPlayHistoryDelBatch(GetViewerToken(), {{record.contentId, record.category}},
                                                           ThenHere(delete_here, std::move(done)));
@@ -137,7 +137,7 @@ void Clear(Done done)
         login::UserInfo user = User();
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_CLEARED, &user);
     };
-    if (GetViewerToken().empty())
+    if (WatchHistory::GetOwner().empty())
         return delete_here(), done(nullptr);
     CDataCenter::GetInstance().RequestPlayHistoryDelBatchAll(GetViewerToken(), ThenHere(delete_here, std::move(done)));
 }

@@ -18,19 +18,21 @@ namespace {
 
 constexpr std::uint64_t kKept = 60ULL * 24 * 3600 * 1000; // milliseconds
 
-// Rows of a viewer who is not signed in have no owner.
-std::string CurrentOwner()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() ? std::to_string(login->GetUserInfo().userId) : "";
-}
-
 } // namespace
 
 WatchHistory::WatchHistory(Database& database) : database_(database)
 {
     DeleteExpired();
     Load();
+}
+
+std::string WatchHistory::GetOwner()
+{
+    CLoginInterface* login = GetLoginInterface();
+    if (login && login->IsLoggedIn())
+        return std::to_string(login->GetUserInfo().userId);
+    const login::SavedUserInfo last = login ? login->GetSavedUserInfo() : login::SavedUserInfo();
+    return last.token.empty() ? "" : std::to_string(last.userId);
 }
 
 // ---- The list
@@ -83,7 +85,7 @@ void WatchHistory::Load()
 {
     std::unordered_map<std::string, std::optional<Record>> found; // the first of a title counts
     database_.Run("LoadHistory", "local history data load failed, ", [&](soci::session& session) {
-        for (const std::string& owner : {CurrentOwner(), utility::client::GetClientID()}) {
+        for (const std::string& owner : {GetOwner(), utility::client::GetClientID()}) {
             {
                 const std::lock_guard lock(unwritten_mutex_);
                 for (const auto& [key, record] : unwritten_)

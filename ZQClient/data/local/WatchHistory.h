@@ -25,6 +25,10 @@ public:
 
     explicit WatchHistory(Database& database); // without what is older than sixty days
 
+    // Whose list this is: the viewer's, also while the service can't say whether they are still signed in. Empty for
+    // nobody.
+    static std::string GetOwner();
+
     const Records& GetAll() const { return records_; } // newest first
     const Record* Find(const std::string& content_id) const;
     const Record* FindEpisode(const std::string& episode_id) const;

@@ -281,12 +281,10 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || duration_ms < 1)
         return;
 
-    CLoginInterface* login = GetLoginInterface();
-    const bool signed_in = login && login->IsLoggedIn();
     const auto episode = std::ranges::find(drama_detail_.episodeVo, record.episodeId, &channel::EpisodeStruct::id);
 
     channel::HistoryAlbumStruct row;
-    row.uid = signed_in ? std::to_string(login->GetUserInfo().userId) : std::string();
+    row.uid = WatchHistory::GetOwner();
     row.contentId = record.dramaId;
     row.contentEpisodeId = record.episodeId;
     row.contentTitle = drama_detail_.name;
@@ -306,7 +304,7 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
 
     ++history_save_count_;
     CLocalData::GetInstance().GetWatchHistory().Put(row);
-    if (!local_only && signed_in && (force_upload || history_save_count_ % kSavesUntilUpload == 0))
+    if (!local_only && IsViewerSignedIn() && (force_upload || history_save_count_ % kSavesUntilUpload == 0))
         history::Upload();
 }
 

@@ -72,7 +72,7 @@ CMainFrameLoginAndVip::CMainFrameLoginAndVip() : membership_(CreateMembership())
 
 CMainFrameLoginAndVip::~CMainFrameLoginAndVip() = default;
 
-void CMainFrameLoginAndVip::LoadUserInfo(StartStep::Then then)
+login::SavedUserInfo CMainFrameLoginAndVip::LoadStoredUser()
 {
     login::SavedUserInfo stored;
     if (CLocalData::GetInstance().LoadUser(stored))
@@ -80,6 +80,12 @@ void CMainFrameLoginAndVip::LoadUserInfo(StartStep::Then then)
     vip_recharge_ = stored.vipRechargeContinueInfo;
     vip_discount_ = stored.vipLocalDiscountInfo;
     WithViewer([&](Viewer& viewer) { viewer.stored = stored; });
+    return stored;
+}
+
+void CMainFrameLoginAndVip::LoadUserInfo(StartStep::Then then)
+{
+    const login::SavedUserInfo stored = LoadStoredUser();
     if (stored.token.empty())
         return then(true);
 
@@ -135,6 +141,10 @@ bool CMainFrameLoginAndVip::RegisterInterfaces()
                                           return value != nullptr;
                                       }));
     CEventBus::Instance().AddListener(EVENT_ID_LOGOUT, ToWeakCallback([this](void*) { return OnLogoutSucceed(); }));
+    // Without the service there are still this viewer's downloads, and their places in them.
+    if (GetSavedUserInfo().userId == 0)
+        LoadStoredUser();
+    CLocalData::GetInstance().GetWatchHistory().Load();
     return true;
 }
 
@@ -152,6 +162,7 @@ void CMainFrameLoginAndVip::InitWnd_NeedNet()
     if (WithViewer([](Viewer& viewer) { return viewer.stored_token = viewer.stored.token; }).empty()) {
         LOG(WARNING) << "CMainFrameLoginAndVip::InitWnd_NeedNet empty user info was loaded.";
         WithViewer([](Viewer& viewer) { viewer.stored = {}; });
+        CLocalData::GetInstance().GetWatchHistory().Load();
         SendColdStart();
     } else {
         LOG(INFO) << "CMainFrameLoginAndVip::InitWnd_NeedNet load user token";
@@ -267,8 +278,9 @@ void CMainFrameLoginAndVip::SetNobody()
 {
     question_.Cancel();
     last_login_ = {};
-    WithViewer([](Viewer& viewer) { viewer.stored_token.clear(); });
+    WithViewer([](Viewer& viewer) { viewer.stored_token = viewer.stored.token = ""; });
     SetViewer({}, {});
+    CLocalData::GetInstance().GetWatchHistory().Load(); // also when nobody was signed in yet
     UpdateLoginButton();
 }
 

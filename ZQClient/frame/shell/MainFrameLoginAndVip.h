@@ -79,6 +79,7 @@ private:
         return function(viewer_);
     }
 
+    login::SavedUserInfo LoadStoredUser();
     void LoadUserInfo(StartStep::Then then);
     void OnTokenRefreshed(const std::string& answer);
     // Asks whose token it is, and again until that time while nothing good comes. A later question takes its place.

@@ -31,7 +31,8 @@ bool CMainFrameTopBar::InitControls()
                                {L"download_app_btn", download_app_btn_}}))
         throw std::runtime_error("main client init failed.");
 
-    for (ui::Control* button : {main_history_btn_, main_download_btn_, download_app_btn_, main_language_btn_})
+    // What was downloaded needs no service.
+    for (ui::Control* button : {main_history_btn_, download_app_btn_, main_language_btn_})
         AttachNetGate(button, EventType::Click);
     AttachNetGate(main_search_btn_, EventType::Click);
     for (const EventType type : {EventType::SetFocus, EventType::Click, EventType::Return, EventType::TextChange})

@@ -144,3 +144,19 @@ TEST_CASE("The code on the screen signs in, also after it has expired; one click
     TypeInto(viewer, "password_edit", "ropes777", "Return");
     CHECK(GetsSignedIn(viewer));
 }
+
+TEST_CASE("Who turns to another account while the service is silent is not signed in by its late answer")
+{
+    Viewer viewer;
+    Client client;
+    WaitForFirstPage(viewer);
+    viewer.service.Spoil(R"({"path": "/user/auth/pc/login", "times": 1, "delay": 12000})");
+    Use(viewer, "main_login_btn");
+    SignInByKeyboard(viewer, "mira@example.org", "lantern7");
+    REQUIRE(Says(viewer, "login_failed_tip", "No connection"));
+    Use(viewer, "login_email_edit");
+    SignInByKeyboard(viewer, "tor@example.org", "ropes777");
+    REQUIRE(GetsSignedIn(viewer));
+    OpenUserCard(viewer);
+    CHECK(viewer.reader.Find("tip_nick_name").Text() == "Tor Aske");
+}

@@ -102,6 +102,8 @@ void CLoginWindow::BindControls()
 {
     InitForm(login_failed_tip_, {email_edit_, area_code_edit_, phone_num_edit_, password_edit_});
     BindPasswordEye(password_edit_);
+    for (ui::RichEdit* edit : {email_edit_, area_code_edit_, phone_num_edit_, password_edit_})
+        When(*edit, ui::EventType::TextChange, [this] { DropAttempt(); });
     for (ui::Option* mode : {email_mode_, phone_mode_}) {
         When(*mode, ui::EventType::Select, [this, mode] {
             SetEmailMode(mode == email_mode_);
@@ -109,8 +111,14 @@ void CLoginWindow::BindControls()
         });
     }
     WhenClicked(*quick_login_btn_, [this] { OnQuickLoginBtnClicked(); });
-    WhenClicked(*back_quick_login_, [this] { ShowQuickLoginPage(); });
-    WhenClicked(GetRoot(), L"quick_login_other_account_btn", [this] { ShowPasswordPage(); });
+    WhenClicked(*back_quick_login_, [this] {
+        DropAttempt();
+        ShowQuickLoginPage();
+    });
+    WhenClicked(GetRoot(), L"quick_login_other_account_btn", [this] {
+        DropAttempt();
+        ShowPasswordPage();
+    });
     WhenClicked(GetRoot(), L"login_btn", [this] { OnLoginClicked(); });
     WhenClicked(GetRoot(), L"forgot_password", [this] { OnForgotPasswordClicked(); });
     WhenClicked(GetRoot(), L"create_account", [this] { ShowCreateAccountWindow(); });
@@ -223,7 +231,8 @@ void CLoginWindow::ShowQuickLoginPage()
 void CLoginWindow::OnQuickLoginBtnClicked()
 {
     ShowCoverWnd();
-    CDataCenter::GetInstance().RequestFastLogin(last_user_.token, AnswerTo(&CLoginWindow::OnQuickLoginResponse));
+    CDataCenter::GetInstance().RequestFastLogin(last_user_.token,
+                                                attempt_.ToWeakCallback(AnswerTo(&CLoginWindow::OnQuickLoginResponse)));
 }
 
 void CLoginWindow::OnQuickLoginResponse(const std::string& answer)
@@ -313,7 +322,7 @@ void CLoginWindow::OnLoginClicked()
     ShowCoverWnd();
     CDataCenter::GetInstance().RequestLogin(account.type == AccountRecord::Email, account.account,
                                             password_edit_->GetUTF8Text(), account.area_code,
-                                            ToWeakCallback([this, account](const std::string& answer) {
+                                            attempt_.ToWeakCallback([this, account](const std::string& answer) {
                                                 if (!HasEnded())
                                                     OnLoginResponse(answer, account);
                                             }));
@@ -390,6 +399,7 @@ void CLoginWindow::ShowVerifyCodeWindow()
 void CLoginWindow::ShowCreateAccountWindow()
 {
     ClearComplaint();
+    DropAttempt();
     (new CRegisterWindow)->Open(GetHWND(), {}, {.name = L"ZQClientRegisterAccountWindow"});
 }
 
@@ -415,6 +425,14 @@ void CLoginWindow::Announce(login::LoginInfo info)
 {
     ShowCoverWnd();
     CEventBus::Instance().Notify(EVENT_ID_LOGIN_WINDOW_SUCCEEDED, &info);
+}
+
+// The service may answer after the viewer has turned to another account, who would then see the first one signed in.
+void CLoginWindow::DropAttempt()
+{
+    attempt_.Cancel();
+    login::LoginInfo nobody;
+    CEventBus::Instance().Notify(EVENT_ID_LOGIN_WINDOW_SUCCEEDED, &nobody);
 }
 
 void CLoginWindow::OnUserInfoFailed()

@@ -66,6 +66,7 @@ private:
     // ---- Every way
     void SignInWith(const std::string& answer, int account_type, const char* login_type);
     void Announce(login::LoginInfo info);
+    void DropAttempt();
     void OnUserInfoFailed();
     void SayNoConnection(); // the viewer may try again as before
     void ShowCoverWnd();    // with the loading toast, for ten seconds at most
@@ -94,6 +95,7 @@ private:
     bool has_chosen_poster_ = false;
     CLoginQrCode qr_code_;
 
+    nbase::WeakCallbackFlag attempt_; // to sign in
     std::unique_ptr<CLoadingCover> loading_cover_;
     nbase::WeakCallbackFlag loading_timeout_;
     nbase::WeakCallbackFlag failed_tip_timer_;

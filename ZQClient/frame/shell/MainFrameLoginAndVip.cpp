@@ -358,6 +358,8 @@ void CMainFrameLoginAndVip::Exit()
 void CMainFrameLoginAndVip::OnLoginWindowSucceeded(const login::LoginInfo& info)
 {
     last_login_ = info;
+    if (info.token.empty())
+        return question_.Cancel();
     RequestUserInfo(info.token, GetTickCountInMS() + kLoginPatience,
                     [this](const std::string& answer) { OnUserInfoResponse(answer); });
 }

@@ -59,13 +59,14 @@ TEST_CASE("A viewer registers, signs out and signs in again by keyboard; that la
         // Refused without a reason, there is no code to wait for.
         viewer.service.Spoil(R"({"path": "/user/auth/pc/register/captcha/send", "times": 1,
                                  "body": "{\"code\": \"B0001\", \"msg\": \"\"}"})");
-        TypeInto(viewer, "create_account_email_edit", "ida@example.org", "Return");
+        // A blank that was copied along is no part of the address, nor of the code.
+        TypeInto(viewer, "create_account_email_edit", "ida@example.org ", "Return");
         CHECK(Says(viewer, "verify_warning_tip", "did not work"));
         viewer.screen.Key("Return");
         TypeInto(viewer, "verify_code_edit", "1", "Return");
         CHECK(Says(viewer, "verify_warning_tip", "code is wrong"));
         secrets.push_back(CodeSentTo(viewer, "ida@example.org"));
-        TypeInto(viewer, "verify_code_edit", secrets.back(), "Return");
+        TypeInto(viewer, "verify_code_edit", secrets.back() + " ", "Return");
         REQUIRE(GetsSignedIn(viewer));
         secrets.push_back(LastViewer().token);
 

@@ -42,7 +42,7 @@ TEST_CASE("A code adds its days, and a wrong one says why not")
     REQUIRE(Says(viewer, "edit_err_tip", "There is no such code"));
 
     viewer.screen.Key("Control+a");
-    viewer.screen.Type(L"VEMO-30-GIFT");
+    viewer.screen.Type(L" VEMO-30-GIFT");                                        // a blank was copied along
     Spoil(viewer, "/user/pc/vipcode/submitVipCode", R"("times": 1, "part": 0)"); // the days come without the answer
     REQUIRE(ClickWhenFree(viewer, "redeem_btn"));
     CHECK(Says(viewer, "toast_tip", "30 days of VIP added"));

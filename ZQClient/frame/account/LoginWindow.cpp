@@ -292,8 +292,7 @@ ui::RichEdit* CLoginWindow::GetAccountEdit() const
 AccountRecord CLoginWindow::GetAccount() const
 {
     if (email_mode_->IsSelected())
-        return {.type = AccountRecord::Email,
-                .account = utility::string::ws2s(utility::string::trim(email_edit_->GetText()))};
+        return {.type = AccountRecord::Email, .account = TypedText(*email_edit_)};
     return {
         .type = AccountRecord::Phone, .account = DigitsOf(*phone_num_edit_), .area_code = DigitsOf(*area_code_edit_)};
 }

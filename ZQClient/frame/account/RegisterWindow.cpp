@@ -45,7 +45,7 @@ void CRegisterWindow::ShowStep(int step)
 void CRegisterWindow::OnVerifyBtnClicked()
 {
     if (CheckEmailFormat(email_edit_) && CheckPasswordLength())
-        CDataCenter::GetInstance().RequestRegisterCheck(email_edit_->GetUTF8Text(),
+        CDataCenter::GetInstance().RequestRegisterCheck(TypedText(*email_edit_),
                                                         AnswerTo(&CRegisterWindow::OnCheckEmailAccountResponse));
 }
 
@@ -67,7 +67,7 @@ void CRegisterWindow::SendCode()
     if (email_edit_->GetTextLength() == 0)
         return;
     CDataCenter::GetInstance().RequestRegisterCaptchaSend(
-        email_edit_->GetUTF8Text(),
+        TypedText(*email_edit_),
         code_is_sent_.ToWeakCallback(AnswerTo(&CRegisterWindow::OnSendEmailRegisterCodeResponse)));
     StartCountDown();
 }
@@ -84,8 +84,8 @@ void CRegisterWindow::OnSendEmailRegisterCodeResponse(const std::string& text)
 void CRegisterWindow::OnCommitBtnClicked()
 {
     if (CheckEmailFormat(email_edit_) && CheckPasswordLength() && CheckCode())
-        CDataCenter::GetInstance().RequestRegisterAndLogin(email_edit_->GetUTF8Text(), new_passwd_edit_->GetUTF8Text(),
-                                                           verify_code_edit_->GetUTF8Text(),
+        CDataCenter::GetInstance().RequestRegisterAndLogin(TypedText(*email_edit_), new_passwd_edit_->GetUTF8Text(),
+                                                           TypedText(*verify_code_edit_),
                                                            AnswerTo(&CRegisterWindow::OnRegisterAndLoginResponse));
 }
 

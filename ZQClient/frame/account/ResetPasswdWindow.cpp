@@ -151,7 +151,7 @@ void CResetPasswdWindow::OnVerifyBtnClicked()
     if (!CheckCode())
         return;
     CDataCenter& service = CDataCenter::GetInstance();
-    const std::string code = verify_code_edit_->GetUTF8Text();
+    const std::string code = TypedText(*verify_code_edit_);
     const auto then = AnswerTo(&CResetPasswdWindow::OnVerifyCodeResponse);
     if (account_.type == AccountRecord::Email)
         service.RequestForgotCaptchaCheck(account_.account, code, then);
@@ -175,7 +175,7 @@ void CResetPasswdWindow::OnCommitBtnClicked()
     if (!CheckPasswordLength())
         return;
     CDataCenter& service = CDataCenter::GetInstance();
-    const std::string code = verify_code_edit_->GetUTF8Text();
+    const std::string code = TypedText(*verify_code_edit_);
     const std::string password = new_passwd_edit_->GetUTF8Text();
     const auto then = AnswerTo(&CResetPasswdWindow::OnNewPasswdResponse);
     if (account_.type == AccountRecord::Email)

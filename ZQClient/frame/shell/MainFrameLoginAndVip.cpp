@@ -471,8 +471,12 @@ void CMainFrameLoginAndVip::OnSignInEnded()
     if (watch_on)
         ShowAndActivate();
     ShowOnceHere(ToWeakCallback([this, watch_on] {
+        const auto then = [this, watch_on] {
+            if (watch_on)
+                membership_->GetPurchase().RunAfterwards(watch_on);
+        };
         if (!IsLoggedIn() && !IsLoginWindowVisible())
-            OpenLoginWindow(platform::GetForegroundWindow(), L"STRID_SIGN_IN_ENDED", watch_on);
+            OpenLoginWindow(platform::GetForegroundWindow(), L"STRID_SIGN_IN_ENDED", then);
     }));
 }
 

@@ -38,6 +38,13 @@ void CVipPurchase::Request(Wish wish)
     RefreshViewer(false);
 }
 
+void CVipPurchase::RunAfterwards(std::function<void()> then)
+{
+    if (wishes_.empty())
+        return then();
+    wishes_.push_back({.on_finished = [then = std::move(then)](HWND&) { then(); }});
+}
+
 void CVipPurchase::OnStock(vip::Stock stock)
 {
     if (stock.is_complete)

@@ -25,6 +25,7 @@ public:
 
     CVipPurchase();
     void Request(Wish wish);
+    void RunAfterwards(std::function<void()> then); // at once when there is none
 
 private:
     void OnStock(vip::Stock stock);

@@ -107,6 +107,18 @@ TEST_CASE("A sign-in that ends in front of the shop is asked for there, and the 
     SignInByKeyboard(viewer, "mira@example.org", "lantern7");
     REQUIRE(Goes(viewer, "login_btn"));
     CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, kPatience));
+    viewer.screen.Key("Escape");
+
+    // Somebody else does not see the first one's subscriptions.
+    Spoil(viewer, "/order/h5/vip/user/subscribe_goods", R"("data": [{"goodsName": "VIP, 1 month", "signNo": "S1"}])");
+    REQUIRE(ClickWhenFree(viewer, "manage_subscription_btn"));
+    REQUIRE(Comes(viewer, "billing_date"));
+    viewer.service.Control("sign-out", R"({"email": "mira@example.org"})");
+    REQUIRE((ClickWhenFree(viewer, "cancel") && ClickWhenFree(viewer, "confirm")));
+    REQUIRE(viewer.WaitForUninvited("password_edit"));
+    SignInByKeyboard(viewer, "tor@example.org", "ropes777");
+    CHECK(Goes(viewer, "billing_date"));
+    CHECK(Says(viewer, "nick_name", "Tor Aske"));
 }
 
 TEST_CASE("Without a renewal the stored sign-in has to do, and nobody is signed in over what another types")

@@ -277,6 +277,7 @@ void CMainFrameLoginAndVip::TakeUser(const std::string& token, login::UserInfo u
 void CMainFrameLoginAndVip::SetNobody()
 {
     question_.Cancel();
+    last_refusal_ = 0; // the next one is of another sign-in
     last_login_ = {};
     WithViewer([](Viewer& viewer) { viewer.stored_token = viewer.stored.token = ""; });
     SetViewer({}, {});

@@ -1,5 +1,8 @@
 #include "ZQClient/frame/vip/VipDialog.h"
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "uikit/core/TimerQueue.h"
@@ -14,6 +17,16 @@ void CVipDialog::InitWindow()
 {
     if (accept_button_)
         WhenClicked(GetRoot(), accept_button_, [this] { End(Accepted); });
+}
+
+void CVipDialog::WhenSomebodyElseSignsIn(std::function<void()> action)
+{
+    CLoginInterface* login = GetLoginInterface();
+    const std::uint64_t viewer = login ? login->GetUserInfo().userId : 0;
+    WhenViewerChanges(*this, [action = std::move(action), viewer](const ViewerChange& change) {
+        if (viewer && change.now.userId && change.now.userId != viewer)
+            action();
+    });
 }
 
 void CVipDialog::ShowToast(const std::wstring& text_id, const std::wstring& text, int milliseconds)

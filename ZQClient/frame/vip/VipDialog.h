@@ -16,6 +16,8 @@ public:
 
 protected:
     void InitWindow() override;
+    // What is one viewer's own is no more to be seen then. The same one, signing in again, finds it as it was.
+    void WhenSomebodyElseSignsIn(std::function<void()> action);
     // In place of the one before. The keyboard stays where it is.
     void ShowToast(const std::wstring& text_id, const std::wstring& text = {}, int milliseconds = -1);
     void RaiseToast(); // over a cover that has come since

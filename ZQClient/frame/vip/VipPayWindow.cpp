@@ -80,6 +80,7 @@ void CZimZimVIPPayWindow::AttachHandlers()
         if (!HasEnded())
             OnViewerChanged(change);
     });
+    WhenSomebodyElseSignsIn([this] { shop_.ForgetDiscount(); });
     CLatePayment::GetInstance().on_paid = ToWeakCallback([this] {
         if (!HasEnded())
             OnPaid();

@@ -16,8 +16,10 @@ CZimZimVIPSubscriptionMgrWindow::CZimZimVIPSubscriptionMgrWindow(List goods)
 
 void CZimZimVIPSubscriptionMgrWindow::InitWindow()
 {
-    if (FindParts(GetRoot(), {{L"tab", tab_}, {L"list", list_}}))
-        SetSubscribedGoods(goods_);
+    if (!FindParts(GetRoot(), {{L"tab", tab_}, {L"list", list_}}))
+        return;
+    SetSubscribedGoods(goods_);
+    WhenSomebodyElseSignsIn([this] { PostMessage(WM_CLOSE); }); // after the window in which they did
 }
 
 void CZimZimVIPSubscriptionMgrWindow::SetSubscribedGoods(List goods)

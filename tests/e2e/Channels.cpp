@@ -7,6 +7,7 @@
 
 #include "ZQClient/data/env/ClientSettings.h"
 #include "ZQClient/data/local/LocalData.h"
+#include "tests/desktop/OtherProgram.h"
 #include "tests/e2e/SignIn.h"
 #include "utility/FileSystem.h"
 
@@ -105,6 +106,21 @@ TEST_CASE("Who has opened a page before the channels came stays there, and one p
     REQUIRE(ShowChannel(viewer, "101"));
     CHECK_FALSE(FirstTitle(viewer).empty());
     CHECK_FALSE(viewer.reader.Find("watch_history", 0));
+}
+
+TEST_CASE("All titles of a row stay inside the window when that gets smaller")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    const HWND window = viewer.MainWindow();
+    REQUIRE(window);
+    REQUIRE(viewer.Click("more_album_box"));
+    const desktop::Element close = viewer.reader.Find("wnd_close");
+    REQUIRE(close);
+    desktop::OtherProgram().Resize(window, {960, 560});
+    const auto right_edge = [&] { return viewer.reader.Find("main_frame").Place().right; };
+    REQUIRE(e2e::WaitUntil([&] { return right_edge() < 1200; }));
+    CHECK(e2e::WaitUntil([&] { return close.Place().right < right_edge(); }, 3000));
 }
 
 TEST_CASE("Who was signed in is signed in again after a start, with a new token")

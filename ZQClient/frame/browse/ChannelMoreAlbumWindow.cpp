@@ -52,8 +52,8 @@ bool CChannelMoreAlbumWindow::OnScrollChange()
     return true;
 }
 
-void CChannelMoreAlbumWindow::FillAlbums(int covered_width, const channel::HomeSectionStruct& section,
-                                         const CCustomBaseBox& row, std::function<void()> on_close)
+void CChannelMoreAlbumWindow::FillAlbums(const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
+                                         std::function<void()> on_close)
 {
     if (!title_ || !client_)
         return;
@@ -61,20 +61,26 @@ void CChannelMoreAlbumWindow::FillAlbums(int covered_width, const channel::HomeS
     client_->RemoveAll();
     scrollbox_->SetScrollPosY(0);
     title_->SetText(section.homeSectionName);
-
-    const int columns = CountColumns(kColumns, covered_width);
-    const int room = static_cast<int>(covered_width * kShareOfWidth) - kAround;
-    const ui::CSize size = FitCard(room, columns, kGap, kPosterRatio);
-    client_->SetAttribute(L"columns", std::to_wstring(columns));
     for (int index = 0; const channel::AlbumStruct& album : section.recommendContentVOList) {
         auto* card = new CAlbumBox;
         client_->Add(card);
         card->SetAlbumData(album);
-        const bool ranked = card->HasRankInfo();
-        card->ShowRankInfo(ranked);
-        card->SetItemSize({size.cx, size.cy + (ranked ? kRankStrip : 0)});
+        card->ShowRankInfo(card->HasRankInfo());
         card->SetVerAlignType(ui::VerAlign::Top);
         card->CopyContext(row);
         card->SetSourceLocation(index++);
     }
+}
+
+void CChannelMoreAlbumWindow::FitCards(int covered_width)
+{
+    if (!client_)
+        return;
+    const int columns = CountColumns(kColumns, covered_width);
+    const int room = static_cast<int>(covered_width * kShareOfWidth) - kAround;
+    const ui::CSize size = FitCard(room, columns, kGap, kPosterRatio);
+    client_->SetAttribute(L"columns", std::to_wstring(columns));
+    for (ui::Control* item : client_->GetItems())
+        if (auto* card = dynamic_cast<CAlbumBox*>(item))
+            card->SetItemSize({size.cx, size.cy + (card->HasRankInfo() ? kRankStrip : 0)});
 }

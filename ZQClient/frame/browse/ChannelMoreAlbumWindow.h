@@ -14,9 +14,10 @@ struct HomeSectionStruct;
 // All titles of a row, as a grid. It is only hidden when it is closed, and serves the next row.
 class CChannelMoreAlbumWindow : public ui::WindowImplBaseSysCmdCloseThis {
 public:
-    // The width is that of the window that it covers. The cards tell where the row was shown.
-    void FillAlbums(int covered_width, const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
+    // The cards tell where the row was shown.
+    void FillAlbums(const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
                     std::function<void()> on_close);
+    void FitCards(int covered_width); // the width of the window that it covers; again whenever that has changed
 
     std::wstring GetSkinFolder() const override { return L"main"; }
     std::wstring GetSkinFile() const override { return L"ChannelMoreAlbumUI.xml"; }

@@ -844,21 +844,28 @@ void CMainFrameChannel::ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct
     more_album_cover_ = std::move(cover);
     on_more_album_closed_ = std::move(on_close);
 
-    const ui::UiRect covered = platform::GetWindowRect(owner);
-    const int width = static_cast<int>(covered.GetWidth() * 0.55);
-    const int height = static_cast<int>(covered.GetHeight() * 0.9);
-    platform::SetWindowPos(more_album_window_->GetHWND(), nullptr, covered.left + (covered.GetWidth() - width) / 2,
-                           covered.bottom - height, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
-    more_album_window_->FillAlbums(covered.GetWidth(), section, *row,
-                                   ToWeakCallback([this] { OnMoreAlbumWndClose(); }));
+    more_album_window_->FillAlbums(section, *row, ToWeakCallback([this] { OnMoreAlbumWndClose(); }));
+    PlaceMoreAlbumWnd();
+    more_album_below_.Watch(owner, [this] { PlaceMoreAlbumWnd(); });
     more_album_window_->ShowWindow();
     more_album_window_->Paint();
+}
+
+void CMainFrameChannel::PlaceMoreAlbumWnd()
+{
+    const ui::UiRect covered = platform::GetWindowRect(more_album_cover_->GetOwner());
+    const int width = static_cast<int>(covered.GetWidth() * 0.55);
+    const int height = static_cast<int>(covered.GetHeight() * 0.9);
+    more_album_window_->FitCards(covered.GetWidth());
+    platform::SetWindowPos(more_album_window_->GetHWND(), nullptr, covered.left + (covered.GetWidth() - width) / 2,
+                           covered.bottom - height, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CMainFrameChannel::OnMoreAlbumWndClose()
 {
     if (!more_album_cover_)
         return;
+    more_album_below_.Stop();
     if (const auto on_closed = std::exchange(on_more_album_closed_, nullptr))
         on_closed();
     more_album_window_->ShowWindow(false, false);

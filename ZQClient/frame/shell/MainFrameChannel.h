@@ -10,6 +10,7 @@
 #include "ZQClient/frame/browse/PageWindow.h"
 #include "ZQClient/frame/browse/RefreshLimit.h"
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
+#include "ZQClient/ui/windows/PlaceWatcher.h"
 #include "ZQClient/ui/windows/WindowCover.h"
 
 class CBannerBox;
@@ -113,6 +114,7 @@ private:
     void OnRefreshBtnClicked();
 
     int PositionNetDisconnectWnd(const WINDOWPOS* position, int offset);
+    void PlaceMoreAlbumWnd(); // over the window as it is now
     void OnMoreAlbumWndClose();
 
     std::vector<channel::ChannelNavigatorStruct> items_;
@@ -139,5 +141,6 @@ private:
     CChannelNetDisconnectPopWnd* net_disconnect_window_ = nullptr; // these two are made when they are first needed
     CChannelMoreAlbumWindow* more_album_window_ = nullptr;
     std::unique_ptr<CWindowCover> more_album_cover_;
+    CPlaceWatcher more_album_below_;
     std::function<void()> on_more_album_closed_;
 };

@@ -56,6 +56,12 @@ TEST_CASE("A service that does not answer is named, and the client goes on by it
     e2e::Client client; // shows its first picture for ten seconds while it waits
     REQUIRE(viewer.MainWindow(60000));
     CHECK(viewer.reader.Find("empty_box_tip", 20000).Text().starts_with("The service does not answer"));
+    for (const char* way_back : {"default_navigator_1", "all_category_opt"}) {
+        CHECK(viewer.Click("main_download_btn")); // what lies on this computer
+        CHECK(viewer.reader.Find("delete_all_download"));
+        CHECK(viewer.Click(way_back));
+        CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("delete_all_download", 0); }));
+    }
     viewer.service.Stop();
     viewer.service.Start();
     CHECK(viewer.reader.Find("poster", 30000));

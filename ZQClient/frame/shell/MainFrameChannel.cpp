@@ -147,12 +147,23 @@ void CMainFrameChannel::AskForNavigator()
         Ask(navigator_step_);
 }
 
+void CMainFrameChannel::LeavePages()
+{
+    SetCurrentPageId(NO_PAGE);
+    other_page_client_->Hide();
+    virtual_page_client_parent_->SetVisible(false);
+}
+
 bool CMainFrameChannel::InitControls()
 {
     if (!CMainFrameLoginAndVip::InitControls())
         return false;
     all_category_opt_->SetUserDataBase(std::make_unique<ChannelNavigatorStruct>(
         MakeItem(CATEGORY_PAGE_ID, L"全部分类", L"全部分类", kCategoryContent)));
+    When(*all_category_opt_, ui::EventType::Select, [this] {
+        if (!IsNetInitDone())
+            LeavePages();
+    });
     AttachNetGate(all_category_opt_, ui::EventType::Select);
     all_category_opt_->AttachEvent(ui::EventType::Select,
                                    [this](ui::EventArgs* event) { return OnChannelOptionSelected(event->sender); });
@@ -172,7 +183,10 @@ bool CMainFrameChannel::InitWnd()
     });
     // They fill the bar until the service has told what belongs there.
     for (ui::Control* option : channel_list_box_->GetItems())
-        When(*option, ui::EventType::Select, [this] { AskForNavigator(); });
+        When(*option, ui::EventType::Select, [this] {
+            AskForNavigator();
+            LeavePages();
+        });
     return true;
 }
 

@@ -74,6 +74,7 @@ private:
     void RequestChannelNavigatorData(StartStep::Then then);
     bool OnChannelNavigatorDataResponse(const std::string& answer, const std::map<std::string, std::string>& headers);
     void AskForNavigator(); // unless the bar stands
+    void LeavePages();      // for the sentence that says why nothing comes
     bool LoadChannelNavigator();
     ui::Option* AddChannelOption(const channel::ChannelNavigatorStruct& item);
     bool OnChannelOptionSelected(ui::Control* option);

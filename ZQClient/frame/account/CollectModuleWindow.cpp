@@ -1,7 +1,5 @@
 #include "ZQClient/frame/account/CollectModuleWindow.h"
 
-#include <utility>
-
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
@@ -27,12 +25,7 @@ void CCollectModuleWindow::InitWindow()
         if (has_more_ && !load_.IsRunning() && grid_.IsNearItsEnd())
             LoadNextPage();
     });
-    // The hearts are beside the film, which hides this list.
-    WhenAnnounced(*this, EVENT_ID_FAVOURITE_CHANGED, [this] { is_outdated_ = true; });
-    WhenAnnounced(*this, EVENT_ID_PLAYER_STOPPED, [this] {
-        if (std::exchange(is_outdated_, false))
-            Refresh(false, false);
-    });
+    WhenAnnounced(*this, EVENT_ID_FAVOURITE_CHANGED, [this] { Refresh(false, false); }); // beside a film
 }
 
 LRESULT CCollectModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)

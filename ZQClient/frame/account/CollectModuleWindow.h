@@ -39,6 +39,5 @@ private:
     int next_page_ = 0;
     bool has_more_ = false;
     bool is_editing_ = false;
-    bool is_outdated_ = false;
     nbase::WeakCallbackFlag these_cards_; // until they are replaced
 };

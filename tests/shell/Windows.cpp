@@ -52,6 +52,19 @@ TEST_CASE("A message box gives the viewer's answer, blocks its owner meanwhile a
     CHECK_FALSE(CModalWindow::CancelAll());
 }
 
+TEST_CASE("A message box stays over the middle of a window that gets another size")
+{
+    const Shell shell;
+    auto* box = new CMessageBoxWindow(L"STRID_SURE_DELETE");
+    Soon(50, [&] {
+        platform::SetWindowPos(shell.owner, nullptr, 40, 40, 700, 500, SWP_NOZORDER);
+        const ui::UiRect owner = platform::GetWindowRect(shell.owner);
+        CHECK(ui::UiRect(platform::GetWindowRect(box->GetHWND())).GetCenter() == owner.GetCenter());
+        box->PostMessage(WM_SYSCOMMAND, SC_CLOSE);
+    });
+    CHECK_FALSE(CMessageBoxWindow::Ask(box, shell.owner));
+}
+
 TEST_CASE("A loop inside another one keeps the outer one's answer")
 {
     const Shell shell;

@@ -1,10 +1,12 @@
 #include "ZQClient/ui/windows/MessageBoxWindow.h"
 
 #include "ZQClient/core/ModalParentWindow.h"
+#include "ZQClient/ui/windows/PlaceWatcher.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Button.h"
+#include "uikit/core/Ref.h"
 
 namespace {
 
@@ -24,6 +26,11 @@ bool Run(CMessageBoxWindow* box, HWND owner, Parent parent)
     if (!window)
         return false;
     box->CenterWindow();
+    CPlaceWatcher below;
+    below.Watch(platform::GetOwner(window), [box = ui::Ref(box)] {
+        if (box)
+            box->CenterWindow();
+    });
     const bool is_ok = box->DoModal(parent) == 0 && platform::IsWindow(window);
     platform::DestroyWindow(window);
     return is_ok;

@@ -62,8 +62,12 @@ TEST_CASE("A viewer registers, signs out and signs in again by keyboard; that la
         // A blank that was copied along is no part of the address, nor of the code.
         TypeInto(viewer, "create_account_email_edit", "ida@example.org ", "Return");
         CHECK(Says(viewer, "verify_warning_tip", "did not work"));
+        // A second click sends no second code.
+        viewer.service.Spoil(R"({"path": "/user/auth/pc/register/check", "times": 1, "delay": 1000})");
+        viewer.screen.Key("Return");
         viewer.screen.Key("Return");
         TypeInto(viewer, "verify_code_edit", "1", "Return");
+        CHECK(viewer.service.CountRequests("/user/auth/pc/register/captcha/send") == 2);
         CHECK(Says(viewer, "verify_warning_tip", "code is wrong"));
         secrets.push_back(CodeSentTo(viewer, "ida@example.org"));
         TypeInto(viewer, "verify_code_edit", secrets.back() + " ", "Return");

@@ -44,9 +44,12 @@ void CRegisterWindow::ShowStep(int step)
 
 void CRegisterWindow::OnVerifyBtnClicked()
 {
+    if (code_is_sent_.HasUsed()) // each further code makes the one before worthless
+        return;
     if (CheckEmailFormat(email_edit_) && CheckPasswordLength())
-        CDataCenter::GetInstance().RequestRegisterCheck(TypedText(*email_edit_),
-                                                        AnswerTo(&CRegisterWindow::OnCheckEmailAccountResponse));
+        CDataCenter::GetInstance().RequestRegisterCheck(
+            TypedText(*email_edit_),
+            code_is_sent_.ToWeakCallback(AnswerTo(&CRegisterWindow::OnCheckEmailAccountResponse)));
 }
 
 void CRegisterWindow::OnCheckEmailAccountResponse(const std::string& text)
@@ -54,6 +57,7 @@ void CRegisterWindow::OnCheckEmailAccountResponse(const std::string& text)
     bool has_account = false;
     const login::FormAnswer answer =
         login::ParseAccountCheck("CRegisterWindow::OnCheckEmailAccountResponse", text, has_account);
+    code_is_sent_.Cancel();
     if (!answer.good)
         ComplainOf(answer, email_edit_);
     else if (has_account)
@@ -75,6 +79,7 @@ void CRegisterWindow::SendCode()
 void CRegisterWindow::OnSendEmailRegisterCodeResponse(const std::string& text)
 {
     const login::FormAnswer answer = login::JudgeFormAnswer("CRegisterWindow::OnSendEmailRegisterCodeResponse", text);
+    code_is_sent_.Cancel();
     if (answer.good)
         return ShowStep(1);
     StopCountDown();

@@ -68,6 +68,7 @@ TEST_CASE("the second click of a double click on a poster does not pause the fil
         player.ClosePlayer();
         REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
         const ui::UiRect picture = platform::GetWindowRect(player.GetCoverHWND());
+        desktop::RunFor(150); // until the desktop shows it
         screen.Click(picture.GetCenter());
         REQUIRE(Theatre::WaitUntil([&] { return IsStreaming(player.GetPlayState()); }));
         CHECK_FALSE(player.IsPauseWished());

@@ -109,6 +109,27 @@ TEST_CASE("What the viewer wishes holds, whatever the film is doing just then")
     });
 }
 
+TEST_CASE("A pause holds though the engine is still about to go on from the one before")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::Plays(player));
+        player.Pause(PLAY_STATE_PAUSED);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        service.Control("POST", "weather", R"({"path": "/films/*", "delay": 2000, "times": 3})");
+        player.SeekTo(200'000);
+        desktop::RunFor(100);
+        player.Start();
+        desktop::RunFor(100);
+        player.Pause(PLAY_STATE_PAUSED);
+        desktop::RunFor(6000);
+        const int time = player.GetTime();
+        desktop::RunFor(1500);
+        CHECK(player.GetTime() == time);
+        player.ClosePlayer();
+    });
+}
+
 TEST_CASE("A film that is shorter than the service says ends all the same, and stays watched to its end")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -128,6 +128,8 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     if (is_first)
         OnFirstFrame();
 
+    if (wish_.pause != 0)
+        PausePlayerKernel(0); // an engine that was just about to go on does not hear it the first time
     if (played_in_stream_ms_ > kRecoveredAfterMs)
         tries_ = 0;
     if (play_state_ != PLAY_STATE_PLAYING)

@@ -127,6 +127,7 @@ TEST_CASE("A pause holds though the engine is still about to go on from the one 
         desktop::RunFor(1500);
         CHECK(player.GetTime() == time);
         player.ClosePlayer();
+        service.Control("DELETE", "weather");
     });
 }
 
@@ -168,6 +169,7 @@ TEST_CASE("What is closed before its first picture has its place in the history"
         CHECK(watched->progress == 90);
 
         // An episode that the service keeps back is not watched.
+        service.Control("DELETE", "weather"); // the first one may have been closed before it asked for its address
         service.Control("POST", "weather", kAddress + std::string(R"("times": 1, "data": {"episodeId": "1001003"}})"));
         player.PlayEpisodeOfDrama(kSeries, 1, 3, {}, {}, 0, 1, {});
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_NEXT_NEEDS_LOGIN));

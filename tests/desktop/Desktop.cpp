@@ -353,7 +353,7 @@ void Desktop::MoveMouse(POINT place)
 // milliseconds, as no hand makes them, a busy window manager loses the second one.
 void Desktop::WaitForNewClick()
 {
-    constexpr auto double_click = std::chrono::milliseconds(450);
+    constexpr auto double_click = std::chrono::milliseconds(650);
     constexpr auto next_click = std::chrono::milliseconds(100);
     const bool is_there = std::abs(mouse_.x - pressed_at_.x) < 6 && std::abs(mouse_.y - pressed_at_.y) < 6;
     std::this_thread::sleep_until(pressed_ + (is_there ? double_click : next_click));

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include <chrono>
+#include <thread>
 
 #include "platform/window/DesktopState.h"
 #include "tests/platform/TestWindow.h"
@@ -69,11 +70,12 @@ TEST_CASE("the second click of a double click is not for the window that the fir
         screen.Click({200, 200});
         const auto begin = std::chrono::steady_clock::now();
         REQUIRE(WaitUntil([&] { return !desktop::IsNear(screen.ColorAt(440, 440), 0x3DDBC4); }));
+        std::this_thread::sleep_until(begin + std::chrono::milliseconds(420)); // a slow hand
         screen.PressAgain();
         screen.Release();
         took = std::chrono::steady_clock::now() - begin;
         RunFor(500);
-    } while (took > std::chrono::milliseconds(300));
+    } while (took > std::chrono::milliseconds(500));
     CHECK(below.Order({WM_LBUTTONDOWN, WM_LBUTTONUP}).empty());
     screen.Click({200, 200});
     CHECK(WaitUntil([&] { return below.Got(WM_LBUTTONUP); }));

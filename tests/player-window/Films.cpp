@@ -62,20 +62,6 @@ TEST_CASE("another quality takes over without a gap")
     });
 }
 
-TEST_CASE("the second click of a double click on a poster does not pause the film")
-{
-    Theatre::Run([](CPlayerInterface& player, desktop::Desktop& screen, StandIn&) {
-        player.ClosePlayer();
-        REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
-        const ui::UiRect picture = platform::GetWindowRect(player.GetCoverHWND());
-        desktop::RunFor(150); // until the desktop shows it
-        screen.Click(picture.GetCenter());
-        REQUIRE(Theatre::WaitUntil([&] { return IsStreaming(player.GetPlayState()); }));
-        CHECK_FALSE(player.IsPauseWished());
-        player.Stop(0);
-    });
-}
-
 TEST_CASE("subtitles are there, one shows, it goes and comes, and a replay keeps the languages apart")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {

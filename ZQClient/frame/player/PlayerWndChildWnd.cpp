@@ -12,7 +12,6 @@
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/player/PlayerClick.h"
-#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/DesktopState.h"
@@ -96,7 +95,6 @@ bool CPlayerWndChildWnd::IsChildWindowHandle(HWND window) const
 
 void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
 {
-    const bool was_in_front = IsInFront(GetHWND());
     if (!std::exchange(was_shown_, true)) {
         CenterWindow();
         ShowWindow();
@@ -110,8 +108,6 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     if (display_mode_ == DISPLAY_MODE_NORMAL)
         ShowSidebarArea(true);
     ShowCoverWindow(show_cover);
-    if (cover_ && !was_in_front)
-        cover_->IgnoreSecondClick();
 }
 
 void CPlayerWndChildWnd::ShowCoverWindow(bool show)

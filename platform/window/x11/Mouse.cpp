@@ -14,7 +14,8 @@ using namespace x11;
 
 namespace {
 
-constexpr int DoubleClickTime = 400;
+constexpr Time DoubleClickTime = 400;
+constexpr Time SlowClickTime = 600; // of the slowest hand
 constexpr int DoubleClickDistance = 4;
 constexpr int HoverDistance = 4;
 constexpr int WheelNotch = 120;
@@ -88,10 +89,9 @@ void WatchHover()
 
 // ---- Buttons
 
-bool IsSecondClick(const XButtonEvent& event)
+bool IsSecondClick(const XButtonEvent& event, Time longest)
 {
-    return last_click.window && last_click.button == event.button &&
-           event.time - last_click.time <= DoubleClickTime &&
+    return last_click.window && last_click.button == event.button && event.time - last_click.time <= longest &&
            std::abs(event.x_root - last_click.place.x) <= DoubleClickDistance &&
            std::abs(event.y_root - last_click.place.y) <= DoubleClickDistance;
 }
@@ -109,9 +109,9 @@ UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
         return left ? WM_LBUTTONUP : WM_RBUTTONUP;
     }
     // With the first click a window has closed or another one opened there. Nobody has chosen what lies there now.
-    const bool is_second = IsSecondClick(event);
-    const bool again = is_second && last_click.window == record->handle;
-    is_stray = is_second && !again;
+    const bool is_same_window = last_click.window == record->handle;
+    const bool again = is_same_window && IsSecondClick(event, DoubleClickTime);
+    is_stray = !is_same_window && IsSecondClick(event, SlowClickTime);
     if (is_stray)
         return WM_NULL;
     last_click = {again ? nullptr : record->handle, event.button, event.time, {event.x_root, event.y_root}};

@@ -6,7 +6,6 @@
 #include "platform/window/Window.h"
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/core/TimerQueue.h"
-#include "utility/Time.h"
 
 namespace {
 
@@ -15,7 +14,6 @@ constexpr int kHideAfterMs = 3000;
 constexpr std::uintptr_t kLoadingTimer = 1202;
 constexpr int kLoadingAfterMs = 1000;
 constexpr unsigned kDoubleClickMs = 300;
-constexpr unsigned kSecondClickMs = 500; // of a slow hand
 
 } // namespace
 
@@ -135,11 +133,6 @@ void CPlayerSimplCvrWndBaseAndInit::ShowLoading(bool show)
     loading_->SetVisible(false);
 }
 
-void CPlayerSimplCvrWndBaseAndInit::IgnoreSecondClick()
-{
-    takes_clicks_from_ms_ = utility::time::GetTickCountInMS() + kSecondClickMs;
-}
-
 // ---- Hiding
 
 void CPlayerSimplCvrWndBaseAndInit::ShowBars(bool show)
@@ -195,10 +188,6 @@ LRESULT CPlayerSimplCvrWndBaseAndInit::OnNcHitTest(UINT message, WPARAM wParam, 
 LRESULT CPlayerSimplCvrWndBaseAndInit::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
     switch (message) {
-    case WM_LBUTTONDOWN:
-        if (utility::time::GetTickCountInMS() < takes_clicks_from_ms_)
-            return 0;
-        break;
     case WM_NCLBUTTONDBLCLK:
         if (display_mode_ == DISPLAY_MODE_SMALL_WINDOW)
             return 0;

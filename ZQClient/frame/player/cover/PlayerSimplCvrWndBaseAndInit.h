@@ -34,7 +34,6 @@ public:
     void OnMaxRestoreClick(const std::wstring& button); // the window was maximised or restored
     void ShowLoading(bool show);                        // nothing new to see: the ring comes after a second
     virtual void SetWindowMode(int display_mode);
-    void IgnoreSecondClick(); // of a double click on what has just brought the player under the mouse
 
 protected:
     void InitWindow() override;
@@ -76,6 +75,5 @@ private:
     bool is_loading_ = false;
     bool has_main_frame_button_ = false;
     POINT last_mouse_{-1, -1};
-    std::uint64_t takes_clicks_from_ms_ = 0; // of utility::time::GetTickCountInMS
-    nbase::WeakCallbackFlag click_;          // a click on the picture waits: it may be the first of two
+    nbase::WeakCallbackFlag click_; // a click on the picture waits: it may be the first of two
 };

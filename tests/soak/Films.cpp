@@ -1,6 +1,8 @@
 #include "tests/soak/Checks.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "platform/window/Window.h"
 #include "tests/e2e/Pages.h"
@@ -137,9 +139,10 @@ void GoOn(Run& run)
     if (run.KnownUser("name", run.signed_in).empty())
         return;
     Expect(run.Click("main_history_btn") && run.Click("watch_history"), "the history does not open");
+    std::this_thread::sleep_for(std::chrono::seconds(1)); // that tells the service what it lacked
     Left last;
     const auto shows_it = [&] {
-        last = LastWatched(run); // opening it has told the service what it lacked
+        last = LastWatched(run);
         return last.film.name.empty() || run.Seen("title_text_1").Text().starts_with(last.film.name);
     };
     Expect(WaitUntil(shows_it, 30000), "the history does not begin with " + last.film.name);

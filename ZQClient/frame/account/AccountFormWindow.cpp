@@ -76,11 +76,6 @@ bool CAccountFormWindow::CheckEmailFormat(ui::RichEdit* edit)
            Complain(edit, L"STRID_LOGIN_ERROR_TIP_WRONG_EMAIL_FORMAT");
 }
 
-std::string CAccountFormWindow::TypedText(const ui::RichEdit& edit)
-{
-    return utility::string::ws2s(utility::string::trim(edit.GetText()));
-}
-
 LRESULT CAccountFormWindow::OnKeyDown(UINT message, WPARAM key, LPARAM lParam, bool& handled)
 {
     const ui::Control* focus = GetFocusControl();

@@ -33,8 +33,6 @@ protected:
     void ComplainOf(const login::FormAnswer& answer, ui::RichEdit* edit); // in the service's words, if it gave any
     void ClearComplaint();
     bool CheckEmailFormat(ui::RichEdit* edit);
-    // An address or a code, without the blanks that are easily copied along.
-    static std::string TypedText(const ui::RichEdit& edit);
 
     // For a request: its answer counts while the window shows.
     template <class Window>

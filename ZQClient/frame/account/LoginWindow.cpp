@@ -17,6 +17,7 @@
 #include "ZQClient/frame/account/RegisterWindow.h"
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/Pingback.h"
+#include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/LoadingCover.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"

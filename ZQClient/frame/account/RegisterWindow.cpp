@@ -4,6 +4,7 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/WebPages.h"
 #include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/Skin.h"
 
 void CRegisterWindow::InitWindow()

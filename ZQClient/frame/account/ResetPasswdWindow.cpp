@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/Skin.h"
 
 namespace {

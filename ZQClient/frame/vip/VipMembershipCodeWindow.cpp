@@ -13,7 +13,6 @@
 #include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
-#include "utility/String.h"
 
 namespace {
 
@@ -44,7 +43,7 @@ void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
     may_be_added_ = true;
     const login::UserInfo viewer = login->GetUserInfo();
     CDataCenter::GetInstance().RequestSubmitVipCode(
-        login->GetToken(), {utility::string::ws2s(utility::string::trim(edit_->GetText())), viewer.userId},
+        login->GetToken(), {TypedText(*edit_), viewer.userId},
         [this, viewer, alive = GetWeakFlag()](const std::string& answer) {
             std::wstring refusal_id;
             const int days = pay::vip_pay_parser::IsSubmitVipSuccess(answer, refusal_id);

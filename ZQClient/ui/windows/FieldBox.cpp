@@ -3,6 +3,7 @@
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
 #include "uikit/core/Window.h"
+#include "utility/String.h"
 
 void CFieldBox::SetAttribute(const std::wstring& name, const std::wstring& value)
 {
@@ -58,4 +59,9 @@ void CFieldBox::UpdateLine()
 {
     const std::wstring look = is_wrong_ ? L"_wrong" : has_focus_ ? L"_hot" : L"";
     SetBkImage(L"file='login/login_input_bg" + look + L".svg' corner='10,10,10,10'");
+}
+
+std::string TypedText(const ui::RichEdit& edit)
+{
+    return utility::string::ws2s(utility::string::trim(edit.GetText()));
 }

@@ -5,6 +5,10 @@
 #include "uikit/controls/Box.h"
 #include "uikit/controls/Label.h"
 
+namespace ui {
+class RichEdit;
+}
+
 // The box around an edit. It has an accent line while that has the focus; when what was typed is wrong, a warning line
 // and one sentence in a label, until the next change of the text.
 //
@@ -27,3 +31,6 @@ private:
     bool has_focus_ = false;
     bool is_wrong_ = false;
 };
+
+// An address or a code, without the blanks that are easily copied along.
+std::string TypedText(const ui::RichEdit& edit);

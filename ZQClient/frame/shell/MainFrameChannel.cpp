@@ -54,6 +54,7 @@ constexpr auto kBetweenRows = 30ms; // time to draw what is seen
 
 constexpr auto kCoverStays = 200ms; // after the window over it
 
+constexpr wchar_t kNavigatorGroup[] = L"channel_navigator_group";
 constexpr char kComingSoonContent[] = "MOVIE_RESERVE";
 constexpr char kHomePage[] = "首页"; // in usage events
 
@@ -147,26 +148,15 @@ void CMainFrameChannel::AskForNavigator()
         Ask(navigator_step_);
 }
 
-void CMainFrameChannel::LeavePages()
-{
-    SetCurrentPageId(NO_PAGE);
-    other_page_client_->Hide();
-    virtual_page_client_parent_->SetVisible(false);
-}
-
 bool CMainFrameChannel::InitControls()
 {
     if (!CMainFrameLoginAndVip::InitControls())
         return false;
     all_category_opt_->SetUserDataBase(std::make_unique<ChannelNavigatorStruct>(
         MakeItem(CATEGORY_PAGE_ID, L"全部分类", L"全部分类", kCategoryContent)));
-    When(*all_category_opt_, ui::EventType::Select, [this] {
-        if (!IsNetInitDone())
-            LeavePages();
-    });
-    AttachNetGate(all_category_opt_, ui::EventType::Select);
-    all_category_opt_->AttachEvent(ui::EventType::Select,
-                                   [this](ui::EventArgs* event) { return OnChannelOptionSelected(event->sender); });
+    // Beside it stands what fills the bar until the service has told what belongs there.
+    for (ui::Control* option : *GetOptionGroup(kNavigatorGroup))
+        When(*option, ui::EventType::Select, [this, option] { OnChannelOptionSelected(*option); });
     channel_list_box_->GetVerticalScrollBar()->SetAutoHideScroll(false);
     AttachNetGate(main_refresh_btn_, ui::EventType::Click);
     WhenClicked(*main_refresh_btn_, [this] { OnRefreshBtnClicked(); });
@@ -181,12 +171,6 @@ bool CMainFrameChannel::InitWnd()
         if (change.IsOtherViewer())
             OnOtherViewer();
     });
-    // They fill the bar until the service has told what belongs there.
-    for (ui::Control* option : channel_list_box_->GetItems())
-        When(*option, ui::EventType::Select, [this] {
-            AskForNavigator();
-            LeavePages();
-        });
     return true;
 }
 
@@ -241,24 +225,29 @@ ui::Option* CMainFrameChannel::AddChannelOption(const ChannelNavigatorStruct& it
     option->SetText(item.name);
     option->SetReselect(false);
     option->SetUserDataBase(std::make_unique<ChannelNavigatorStruct>(item));
-    option->AttachEvent(ui::EventType::Select,
-                        [this](ui::EventArgs* event) { return OnChannelOptionSelected(event->sender); });
+    When(*option, ui::EventType::Select, [this, option] { OnChannelOptionSelected(*option); });
     return option;
 }
 
-bool CMainFrameChannel::OnChannelOptionSelected(ui::Control* option)
+void CMainFrameChannel::OnChannelOptionSelected(const ui::Control& option)
 {
-    const ChannelNavigatorStruct* item = GetItem(option);
-    if (!item || item->id == current_page_)
-        return false;
-    ShowChannelPage(item->id);
-    return true;
+    const ChannelNavigatorStruct* item = GetItem(&option);
+    if (item && IsNetInitDone()) {
+        if (item->id != current_page_)
+            ShowChannelPage(item->id);
+        return;
+    }
+    AskForNavigator();
+    // There is only the sentence that says why nothing comes.
+    SetCurrentPageId(NO_PAGE);
+    other_page_client_->Hide();
+    virtual_page_client_parent_->SetVisible(false);
 }
 
 // None for a page that the bar does not lead to, so that each of them leads back.
 void CMainFrameChannel::MarkChannelOption(int page_id)
 {
-    for (ui::Control* member : *GetOptionGroup(L"channel_navigator_group")) {
+    for (ui::Control* member : *GetOptionGroup(kNavigatorGroup)) {
         auto* option = static_cast<ui::Option*>(member);
         const bool is_shown = GetItem(option) && GetItem(option)->id == page_id;
         if (option->IsSelected() != is_shown)

@@ -74,10 +74,9 @@ private:
     void RequestChannelNavigatorData(StartStep::Then then);
     bool OnChannelNavigatorDataResponse(const std::string& answer, const std::map<std::string, std::string>& headers);
     void AskForNavigator(); // unless the bar stands
-    void LeavePages();      // for the sentence that says why nothing comes
     bool LoadChannelNavigator();
     ui::Option* AddChannelOption(const channel::ChannelNavigatorStruct& item);
-    bool OnChannelOptionSelected(ui::Control* option);
+    void OnChannelOptionSelected(const ui::Control& option);
     void MarkChannelOption(int page_id);
     void ShowFollowingOption(bool show); // leaves its page when it goes
     void AskForFollowing();

@@ -25,7 +25,7 @@ enum EventId : int {
     EVENT_ID_PLAY_STARTED = 6,              // 0
     EVENT_ID_DANMU_SWITCH_CHANGED = 7,      // the new display mode of bullet comments
     EVENT_ID_SUBTITLES_CHANGED = 8,         // 0
-    EVENT_ID_LOGIN_WINDOW_SUCCEEDED = 9,    // login::LoginInfo; an empty one takes it back
+    EVENT_ID_LOGIN_WINDOW_SUCCEEDED = 9,    // login::LoginInfo
     EVENT_ID_REGISTER_LOGIN_SUCCEEDED = 10, // std::string, the answer of the registration
     EVENT_ID_USER_INFO_UPDATED = 11,        // 0; the login window's sign-in failed, since nobody told who it is
     EVENT_ID_LOGIN_VIP_REQUESTED = 12,      // 0; before 13, except when a sign-in is restored, or confirmed later
@@ -45,6 +45,7 @@ enum EventId : int {
     EVENT_ID_CLIENT_RESTARTING = 26,        // 0
     EVENT_ID_VIEWER_CHANGED = 27,           // ViewerChange; see WhenViewerChanges
     EVENT_ID_FAVOURITE_CHANGED = 28,        // 0; the service has been asked to, and is asked in turn
+    EVENT_ID_LOGIN_WINDOW_TAKEN_BACK = 29,  // 0; what 9 announced does not count any more
     EVENT_ID_END
 };
 

@@ -155,12 +155,22 @@ TEST_CASE("Who turns to another account while the service is silent is not signe
     Viewer viewer;
     Client client;
     WaitForFirstPage(viewer);
-    viewer.service.Spoil(R"({"path": "/user/auth/pc/login", "times": 1, "delay": 12000})");
+    SUBCASE("to the password")
+    {
+        viewer.service.Spoil(R"({"path": "/user/auth/pc/login", "times": 1, "delay": 12000})");
+    }
+    SUBCASE("to whose it is")
+    {
+        viewer.service.Spoil(R"([{"path": "/user/auth/pc/login", "times": 1, "delay": 7000},
+                                 {"path": "/auth/pc/userInfo", "times": 1, "delay": 9500}])");
+    }
     Use(viewer, "main_login_btn");
     SignInByKeyboard(viewer, "mira@example.org", "lantern7");
     REQUIRE(Says(viewer, "login_failed_tip", "No connection"));
     Use(viewer, "login_email_edit");
-    SignInByKeyboard(viewer, "tor@example.org", "ropes777");
+    TypeInto(viewer, "login_email_edit", "tor@example.org", "Tab");
+    CHECK_FALSE(WaitUntil([&] { return IsSignedIn(viewer); }, 8000)); // the answer comes meanwhile
+    TypeInto(viewer, "password_edit", "ropes777", "Return");
     REQUIRE(GetsSignedIn(viewer));
     OpenUserCard(viewer);
     CHECK(viewer.reader.Find("tip_nick_name").Text() == "Tor Aske");

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <random>
+#include <utility>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
@@ -424,6 +425,7 @@ void CLoginWindow::SignInWith(const std::string& answer, int account_type, const
 void CLoginWindow::Announce(login::LoginInfo info)
 {
     ShowCoverWnd();
+    is_announced_ = true;
     CEventBus::Instance().Notify(EVENT_ID_LOGIN_WINDOW_SUCCEEDED, &info);
 }
 
@@ -431,8 +433,8 @@ void CLoginWindow::Announce(login::LoginInfo info)
 void CLoginWindow::DropAttempt()
 {
     attempt_.Cancel();
-    login::LoginInfo nobody;
-    CEventBus::Instance().Notify(EVENT_ID_LOGIN_WINDOW_SUCCEEDED, &nobody);
+    if (std::exchange(is_announced_, false))
+        CEventBus::Instance().Notify(EVENT_ID_LOGIN_WINDOW_TAKEN_BACK);
 }
 
 void CLoginWindow::OnUserInfoFailed()

@@ -96,6 +96,7 @@ private:
     CLoginQrCode qr_code_;
 
     nbase::WeakCallbackFlag attempt_; // to sign in
+    bool is_announced_ = false;       // and the main window asks whose it is
     std::unique_ptr<CLoadingCover> loading_cover_;
     nbase::WeakCallbackFlag loading_timeout_;
     nbase::WeakCallbackFlag failed_tip_timer_;

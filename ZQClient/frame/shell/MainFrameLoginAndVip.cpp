@@ -140,6 +140,7 @@ bool CMainFrameLoginAndVip::RegisterInterfaces()
                                               OnLoginWindowSucceeded(*static_cast<const login::LoginInfo*>(value));
                                           return value != nullptr;
                                       }));
+    WhenAnnounced(*this, EVENT_ID_LOGIN_WINDOW_TAKEN_BACK, [this] { ForgetLogin(); });
     CEventBus::Instance().AddListener(EVENT_ID_LOGOUT, ToWeakCallback([this](void*) { return OnLogoutSucceed(); }));
     // Without the service there are still this viewer's downloads, and their places in them.
     if (GetSavedUserInfo().userId == 0)
@@ -323,9 +324,7 @@ bool CMainFrameLoginAndVip::OpenLoginWindow(HWND over, const std::wstring& reaso
     const CDialogWindow::OnResult on_closed = ToWeakCallback([this, then](int result) {
         if (result != CDialogWindow::Accepted) {
             uninstaller_cancel_vip_ = false;
-            // Whoever has given up is not signed in a moment later.
-            if (!std::exchange(last_login_, {}).token.empty())
-                question_.Cancel();
+            ForgetLogin();
             RefreshViewer();
         }
         if (then)
@@ -359,10 +358,15 @@ void CMainFrameLoginAndVip::Exit()
 void CMainFrameLoginAndVip::OnLoginWindowSucceeded(const login::LoginInfo& info)
 {
     last_login_ = info;
-    if (info.token.empty())
-        return question_.Cancel();
     RequestUserInfo(info.token, GetTickCountInMS() + kLoginPatience,
                     [this](const std::string& answer) { OnUserInfoResponse(answer); });
+}
+
+// Whoever has given up, or has turned to another account, is not signed in a moment later.
+void CMainFrameLoginAndVip::ForgetLogin()
+{
+    if (!std::exchange(last_login_, {}).token.empty())
+        question_.Cancel();
 }
 
 void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& answer)

@@ -87,6 +87,7 @@ private:
                          std::function<void(const std::string& answer)> then);
     void OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer);
     void OnLoginWindowSucceeded(const login::LoginInfo& info);
+    void ForgetLogin();
     void OnUserInfoResponse(const std::string& answer);
     void OnLogoutResponse(const std::string& answer, bool skip_token_save, bool reopen_login);
     // The last step runs when it has closed, whatever the viewer did. The viewer of the last run, who could not be

@@ -81,8 +81,15 @@ void WatchHistory::Replace(Records records)
 
 // ---- The table
 
+void WatchHistory::FollowViewer()
+{
+    if (owner_ != GetOwner())
+        Load();
+}
+
 void WatchHistory::Load()
 {
+    owner_.reset();
     std::unordered_map<std::string, std::optional<Record>> found; // the first of a title counts
     database_.Run("LoadHistory", "local history data load failed, ", [&](soci::session& session) {
         for (const std::string& owner : {GetOwner(), utility::client::GetClientID()}) {
@@ -95,6 +102,7 @@ void WatchHistory::Load()
             for (Record& record : Select<Record>(session, "play_history WHERE UID=:UID", owner))
                 found.emplace(record.contentId, std::move(record));
         }
+        owner_ = GetOwner();
         return true;
     });
     records_.clear();
@@ -148,6 +156,7 @@ bool WatchHistory::Write()
 void WatchHistory::OnSignedOut(const std::string& owner)
 {
     std::erase_if(records_, [&](const Record& record) { return record.uid == owner; });
+    owner_.reset();
     Write();
     database_.Run("DeleteHistory", "delete local history data failed, ", [&](soci::session& session) {
         session << "DELETE FROM play_history WHERE UID=:UID AND STATE<>0", use(owner);

@@ -36,7 +36,8 @@ public:
     void Put(Record record);       // in place of what its title had
     void Replace(Records records); // all; what is not among them is deleted
 
-    void Load(); // the list of who watches now
+    void Load();         // the list of who watches now
+    void FollowViewer(); // loads when that is another than before
     // Keeps only what the service does not have yet.
     void OnSignedOut(const std::string& owner);
     bool Write(); // at once, all that is not written yet; any thread
@@ -50,6 +51,7 @@ private:
 
     Database& database_;
     Records records_;
+    std::optional<std::string> owner_; // of the records; none when some of theirs may be missing
     std::mutex unwritten_mutex_;
     Changes unwritten_;
 };

@@ -145,7 +145,7 @@ bool CMainFrameLoginAndVip::RegisterInterfaces()
     // Without the service there are still this viewer's downloads, and their places in them.
     if (GetSavedUserInfo().userId == 0)
         LoadStoredUser();
-    CLocalData::GetInstance().GetWatchHistory().Load();
+    CLocalData::GetInstance().GetWatchHistory().FollowViewer();
     return true;
 }
 
@@ -163,7 +163,7 @@ void CMainFrameLoginAndVip::InitWnd_NeedNet()
     if (WithViewer([](Viewer& viewer) { return viewer.stored_token = viewer.stored.token; }).empty()) {
         LOG(WARNING) << "CMainFrameLoginAndVip::InitWnd_NeedNet empty user info was loaded.";
         WithViewer([](Viewer& viewer) { viewer.stored = {}; });
-        CLocalData::GetInstance().GetWatchHistory().Load();
+        CLocalData::GetInstance().GetWatchHistory().FollowViewer();
         SendColdStart();
     } else {
         LOG(INFO) << "CMainFrameLoginAndVip::InitWnd_NeedNet load user token";
@@ -282,7 +282,7 @@ void CMainFrameLoginAndVip::SetNobody()
     last_login_ = {};
     WithViewer([](Viewer& viewer) { viewer.stored_token = viewer.stored.token = ""; });
     SetViewer({}, {});
-    CLocalData::GetInstance().GetWatchHistory().Load(); // also when nobody was signed in yet
+    CLocalData::GetInstance().GetWatchHistory().FollowViewer(); // also when nobody was signed in yet
     UpdateLoginButton();
 }
 

@@ -2,7 +2,6 @@
 // with it. The client starts it and ends it: preview/PreviewProtocol.h.
 
 #include <glog/logging.h>
-#include <malloc.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -105,7 +104,7 @@ std::string MeetClient(const std::wstring& command_line, SharedPlayerData& clien
 
 int main(int count, char** arguments)
 {
-    mallopt(M_ARENA_MAX, 2); // the engine's threads would keep hundreds of megabytes otherwise
+    utility::system::KeepHeapSmall();
     utility::system::InstallCrashHandler();
     utility::log::StartLogFiles("VemoSimplePlayer");
 

@@ -1,5 +1,3 @@
-#include <malloc.h>
-
 #include "ZQClient/core/Language.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
@@ -14,7 +12,7 @@
 
 int main(int count, char** arguments)
 {
-    mallopt(M_ARENA_MAX, 2); // the engine's threads would keep hundreds of megabytes otherwise
+    utility::system::KeepHeapSmall();
     utility::system::InstallCrashHandler();
     if (!startup::BecomeTheClient(count, arguments))
         return 0;

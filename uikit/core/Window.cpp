@@ -250,6 +250,14 @@ Window::Handled Window::HandleNativeMessage(UINT message, WPARAM wParam, LPARAM 
     case UWM_DELAYED_CLEANUP:
         DeleteRemovedControls();
         return {};
+    case WM_SHOWWINDOW:
+        if (!wParam && !lParam) // not with its owner, with which it comes back at once
+            PostMessage(UWM_HIDDEN);
+        return {};
+    case UWM_HIDDEN:
+        if (!platform::IsWindowVisible(hwnd_) && render_context_)
+            render_context_->Resize(0, 0); // megabytes, for as long as nobody sees it
+        return {};
     default:
         return HandleInput(message, wParam, lParam);
     }

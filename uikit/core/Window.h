@@ -25,6 +25,7 @@ inline constexpr UINT CS_DBLCLKS = 0x0008; // the class takes double clicks
 // The window's own messages
 inline constexpr UINT UWM_DELAYED_CLEANUP = WM_APP + 1;
 inline constexpr UINT UWM_CLOSE_REQUEST = WM_APP + 2; // to the top of the owners: the viewer wants to close
+inline constexpr UINT UWM_HIDDEN = WM_APP + 3;
 
 // Sees every message of a window first.
 class IUIMessageFilter {

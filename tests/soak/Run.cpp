@@ -43,7 +43,9 @@ void Run::StartClient()
     if (client && !client->IsRunning()) {
         const int code = client->WaitForEnd().value_or(-1); // -1: a signal
         Expect(code == 0, "the client has ended with " + std::to_string(code));
-        if (!client->FollowRestart(0))
+        if (client->FollowRestart(0)) // in another language
+            BeginCounting();
+        else
             client.reset();
     }
     if (client) {
@@ -55,9 +57,14 @@ void Run::StartClient()
         Expect(second->WaitForEnd(0) == 0, "a second start does not end");
     } else {
         client = std::make_unique<e2e::Client>();
-        calms = 0;
-        client_started = static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
+        BeginCounting();
     }
+}
+
+void Run::BeginCounting()
+{
+    calms = 0;
+    client_started = static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
 }
 
 HWND Run::Listed(const wchar_t* name) const

@@ -89,6 +89,8 @@ public:
     std::string Email();                 // of who is signed in, else of who may be
 
 private:
+    void BeginCounting(); // a client that has just started
+
     std::ofstream steps_;
     boost::json::array earlier_requests_; // to a service that has ended
 };

@@ -42,6 +42,8 @@ constexpr const char* kJourneys[] = {
     "main_download_btn downloading",
     "main_setting_btn",
     "main_message_btn",
+    "main_language_btn language_ar",
+    "main_language_btn language_en",
 };
 
 constexpr const char* kKeys[] = {"space", "Return", "Escape", "Escape",    "Tab",      "Shift+Tab", "Left",

@@ -86,7 +86,9 @@ void ShowWindows(Run& run)
     }
 }
 
-constexpr const char* kFailures[] = {"The page did not load", "The service does not answer", "No connection"};
+constexpr const char* kFailures[] = {"The page did not load", "The service does not answer",
+                                     "No connection",         "لم تُحمّل الصفحة",
+                                     "الخدمة لا تستجيب",      "لا يوجد اتصال"};
 
 std::string SentenceOfFailure(const Run& run)
 {

@@ -2,6 +2,7 @@
 // with it. The client starts it and ends it: preview/PreviewProtocol.h.
 
 #include <glog/logging.h>
+#include <malloc.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -104,7 +105,7 @@ std::string MeetClient(const std::wstring& command_line, SharedPlayerData& clien
 
 int main(int count, char** arguments)
 {
-    utility::system::KeepHeapSmall();
+    mallopt(M_ARENA_MAX, 2); // the engine's threads would keep hundreds of megabytes otherwise
     utility::system::InstallCrashHandler();
     utility::log::StartLogFiles("VemoSimplePlayer");
 

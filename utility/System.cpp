@@ -2,7 +2,6 @@
 
 #include <dirent.h>
 #include <fcntl.h>
-#include <malloc.h>
 #include <strings.h>
 #include <sys/syscall.h>
 #include <sys/utsname.h>
@@ -92,12 +91,6 @@ int Start(const std::vector<std::string>& program_and_arguments, char* const* en
 }
 
 } // namespace
-
-void KeepHeapSmall()
-{
-    mallopt(M_ARENA_MAX, 2);
-    mallopt(M_MMAP_THRESHOLD, 1 << 20); // a fixed one: by itself it follows the largest picture
-}
 
 int GetNtVersionNumbers(std::uint32_t& major, std::uint32_t& minor, std::uint32_t& build)
 {

@@ -29,10 +29,6 @@ int RunChildProcess(const std::string& command, std::ostream& output);
 // caller closes it.
 int GetProcessHandleByName(const wchar_t* name);
 
-// For a program that plays films, first in main. The engine's threads would keep hundreds of megabytes otherwise, and
-// every large picture would leave a hole behind that none of the next ones fits into.
-void KeepHeapSmall();
-
 // From now on a crash of this program leaves a dump in get_dump_dir() and starts the crash-report program. Call it
 // first in main. The newest five dumps are kept; gdb opens them (gdb PROGRAM FILE.DMP).
 void InstallCrashHandler();

@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include "ZQClient/core/Language.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
@@ -12,7 +14,7 @@
 
 int main(int count, char** arguments)
 {
-    utility::system::KeepHeapSmall();
+    mallopt(M_ARENA_MAX, 2); // the engine's threads would keep hundreds of megabytes otherwise
     utility::system::InstallCrashHandler();
     if (!startup::BecomeTheClient(count, arguments))
         return 0;

@@ -34,24 +34,15 @@ constexpr void (*kChecks[])(Run& run) = {
     CheckDownloads, GoOn,        PlayFilm,       CheckDatabase, CheckMemory,
 };
 
-constexpr const char* kUninvited[] = {"VipDiscountNewsUI", "VipExpiredRetainBigWndClass", "ZQClientNewsUI",
-                                      "ZQClientUpdateUI"};
-
-bool IsInterrupted(const Run& run)
-{
-    return std::ranges::any_of(run.viewer.reader.Windows(), [](const desktop::Element& window) {
-        return window.Has("showing") && std::ranges::count(kUninvited, window.Id());
-    });
-}
-
 // Once more when something came by itself meanwhile.
 void Take(Run& run, void (*check)(Run& run))
 {
     CloseWindows(run);
+    run.is_interrupted = false;
     try {
         return check(run);
     } catch (const std::exception& wrong) {
-        if (!IsInterrupted(run))
+        if (!run.is_interrupted)
             throw;
         run.Say(std::string("interrupted: ") + wrong.what());
     }

@@ -65,6 +65,7 @@ public:
     std::string signed_in;                // as whom that saw them
     bool may_be_signed_out = false;       // since then: the service or they themselves have ended it
     bool has_time_from_elsewhere = false; // since then: of their membership
+    bool is_interrupted = false;          // something has come by itself while it looked for a control
     int calms = 0;                        // that this client has seen
     int memory = 0;                       // in megabytes, of the client that had shown everything once
 
@@ -78,7 +79,7 @@ public:
     HWND Listed(const wchar_t* name) const;
     // The middle of a control is clicked where the viewer sees it; false when they don't in time.
     bool Click(const std::string& control, int milliseconds = 10000);
-    desktop::Element Seen(const std::string& control, int milliseconds = 0) const;
+    desktop::Element Seen(const std::string& control, int milliseconds = 0);
 
     // All that the service keeps: users, orders, codes to scan.
     boost::json::object Known();

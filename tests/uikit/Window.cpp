@@ -442,3 +442,16 @@ TEST_CASE("Only what changed is painted")
     CHECK(resting->paints == before);
     window->SendMessage(WM_CLOSE);
 }
+
+TEST_CASE("A hidden window keeps no picture, and comes back whole")
+{
+    Stage();
+    auto* window = new LayoutWindow(kButtons);
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    REQUIRE(ShowsFirstButton(*window));
+    window->ShowWindow(false);
+    CHECK(WaitUntil([&] { return window->GetRenderContext()->GetWidth() <= 1; }));
+    window->ShowWindow();
+    CHECK(ShowsFirstButton(*window));
+    window->SendMessage(WM_CLOSE);
+}

@@ -85,13 +85,16 @@ void CheckDownloads(Run& run)
         return;
     const std::string id = boost::json::serialize(user.at("id"));
     std::vector<channel::DownloadTask> finished;
-    std::vector<channel::DownloadTask> others;
     CLocalData database(e2e::DatabaseFile());
+    const auto is_all_there = [&] {
+        std::vector<channel::DownloadTask> others;
+        database.LoadDownloadTasksNotState(id, others);
+        return others.empty();
+    };
     database.LoadDownloadTasks(id, channel::DOWNLOAD_STATE_FINISHED, finished);
-    database.LoadDownloadTasksNotState(id, others);
     for (const channel::DownloadTask& task : finished)
         Expect(IsAsServed(task), task.localPath + " is not what the service has");
-    if (others.empty())
+    if (is_all_there())
         return;
 
     Expect(run.Click("main_download_btn") && run.Click("downloading"), "the downloads do not open");
@@ -104,7 +107,7 @@ void CheckDownloads(Run& run)
     const auto is_well = [&] {
         says = run.Seen("speed").Text();
         return is_member
-                   ? on_disk() > before || says == "Paused" || says.starts_with("The network failed")
+                   ? on_disk() > before || is_all_there() || says == "Paused" || says.starts_with("The network failed")
                    : says.starts_with("Your VIP has ended") || run.Seen("pay_btn"); // who asks for them is offered it
     };
     Expect(WaitUntil(is_well, 30000), "a download stands still and says: " + says);

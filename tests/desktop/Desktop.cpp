@@ -30,6 +30,8 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
+constexpr auto kNextAct = std::chrono::milliseconds(100); // of a quick hand
+
 void Pause(int milliseconds)
 {
     std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
@@ -350,13 +352,13 @@ void Desktop::MoveMouse(POINT place)
 }
 
 // Who presses twice in one place so soon means a double click, and tests seldom do. Of two clicks within a few
-// milliseconds, as no hand makes them, a busy window manager loses the second one.
+// milliseconds, as no hand makes them, a busy window manager loses the second one; after a click and such a key it may
+// keep the mouse to itself.
 void Desktop::WaitForNewClick()
 {
     constexpr auto double_click = std::chrono::milliseconds(650);
-    constexpr auto next_click = std::chrono::milliseconds(100);
     const bool is_there = std::abs(mouse_.x - pressed_at_.x) < 6 && std::abs(mouse_.y - pressed_at_.y) < 6;
-    std::this_thread::sleep_until(pressed_ + (is_there ? double_click : next_click));
+    std::this_thread::sleep_until(pressed_ + (is_there ? double_click : kNextAct));
     pressed_at_ = mouse_;
     pressed_ = std::chrono::steady_clock::now();
 }
@@ -459,6 +461,7 @@ void Desktop::Key(const std::string& combination)
 {
     const std::size_t plus = combination.find('+');
     const std::string first = combination.substr(0, plus);
+    std::this_thread::sleep_until(pressed_ + kNextAct);
     HoldKey(first);
     if (plus != std::string::npos)
         Key(combination.substr(plus + 1));

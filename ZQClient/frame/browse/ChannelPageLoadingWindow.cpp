@@ -5,7 +5,6 @@
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Box.h"
-#include "uikit/render/RenderContext.h"
 
 namespace {
 
@@ -60,8 +59,6 @@ LRESULT CChannelPageLoadingWindow::HandleMessage(UINT message, WPARAM wParam, LP
             else
                 platform::KillTimer(GetHWND(), timer);
         }
-        if (!wParam && GetRenderContext())
-            GetRenderContext()->Resize(0, 0); // a picture as large as the page, and quickly drawn again
     }
     if (message != WM_TIMER)
         return WindowImplBase::HandleMessage(message, wParam, lParam);

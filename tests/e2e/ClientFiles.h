@@ -10,7 +10,7 @@ inline packages::Path DataFolder()
     return packages::Path(std::getenv("XDG_DATA_HOME")) / "vemo";
 }
 
-// The severity is INFO, WARNING or ERROR. Lines of the first reach the file late.
+// The severity is INFO, WARNING or ERROR.
 inline std::string ReadLog(const std::string& severity)
 {
     std::string log;
@@ -21,9 +21,9 @@ inline std::string ReadLog(const std::string& severity)
     return log;
 }
 
-inline int CountErrors(const std::string& text)
+inline int CountInLog(const std::string& severity, const std::string& text)
 {
-    const std::string log = ReadLog("ERROR");
+    const std::string log = ReadLog(severity);
     int count = 0;
     for (std::size_t at = log.find(text); at != std::string::npos; at = log.find(text, at + 1))
         ++count;

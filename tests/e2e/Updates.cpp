@@ -43,7 +43,7 @@ TEST_CASE("A forced update can't be turned down, and the client stays when its p
     for (int attempt = 1; attempt <= 2; ++attempt) {
         REQUIRE(e2e::WaitUntil([&] { return viewer.reader.Find("update").Has("enabled"); }, kPatience));
         REQUIRE(viewer.reader.Find("update").Press()); // the toast may lie in the mouse's way
-        REQUIRE(e2e::WaitUntil([&] { return e2e::CountErrors("Exec format error") == attempt; }, kPatience));
+        REQUIRE(e2e::WaitUntil([&] { return e2e::CountInLog("ERROR", "Exec format error") == attempt; }, kPatience));
     }
     CHECK(client.IsRunning());
 }

@@ -31,7 +31,9 @@ TEST_CASE("Packages without proof are neither offered nor kept, and do not end t
     viewer.service.Spoil(R"({"path": "/files/range", "status": 416})");
 
     e2e::Client client;
-    const auto refusals = [] { return e2e::CountErrors("skip update") + e2e::CountErrors("update status="); };
+    const auto refusals = [] {
+        return e2e::CountInLog("ERROR", "skip update") + e2e::CountInLog("ERROR", "update status=");
+    };
     REQUIRE(e2e::WaitUntil([&] { return refusals() == 1; }, kPatience)); // the first check finds nothing
     REQUIRE(viewer.service.WaitForRequest("/config/pc/home/popup", 1, kPatience));
 

@@ -1,8 +1,7 @@
 #include "tests/soak/Checks.h"
 
-#include <algorithm>
-
 #include "tests/bench/Measure.h"
+#include "tests/e2e/ClientFiles.h"
 #include "tests/e2e/StoredHistory.h"
 
 namespace soak {
@@ -34,15 +33,16 @@ constexpr void (*kChecks[])(Run& run) = {
     CheckDownloads, GoOn,        PlayFilm,       CheckDatabase, CheckMemory,
 };
 
-// Once more when something came by itself meanwhile.
+// Once more when a dialog came by itself meanwhile, which may have taken a click. Some go by themselves, too.
 void Take(Run& run, void (*check)(Run& run))
 {
+    const auto count = [] { return e2e::CountInLog("INFO", " opens by itself"); };
+    const int before = count();
     CloseWindows(run);
-    run.is_interrupted = false;
     try {
         return check(run);
     } catch (const std::exception& wrong) {
-        if (!run.is_interrupted)
+        if (count() <= before)
             throw;
         run.Say(std::string("interrupted: ") + wrong.what());
     }

@@ -15,10 +15,6 @@ namespace soak {
 
 namespace {
 
-// Some go by themselves, too.
-constexpr const char* kUninvited[] = {"VipDiscountNewsUI", "VipExpiredRetainBigWndClass", "ZQClientNewsUI",
-                                      "ZQClientUpdateUI"};
-
 bool IsOnScreen(POINT place)
 {
     return place.x > 0 && place.y > 0 && place.x < 1920 && place.y < 1080;
@@ -82,12 +78,10 @@ desktop::Element Run::Seen(const std::string& control, int milliseconds)
     desktop::Element seen;
     e2e::WaitUntil(
         [&] {
-            for (const desktop::Element& window : viewer.reader.Windows()) {
-                is_interrupted |= std::ranges::count(kUninvited, window.Id()) > 0 && window.Has("showing");
+            for (const desktop::Element& window : viewer.reader.Windows())
                 for (const desktop::Element& element : window.FindAll(control))
                     if (element.Has("showing") && IsOnScreen(MiddleOf(element)))
                         return seen = element, true;
-            }
             return false;
         },
         milliseconds);

@@ -65,7 +65,6 @@ public:
     std::string signed_in;                // as whom that saw them
     bool may_be_signed_out = false;       // since then: the service or they themselves have ended it
     bool has_time_from_elsewhere = false; // since then: of their membership
-    bool is_interrupted = false;          // something has come by itself while it looked for a control
     int calms = 0;                        // that this client has seen
     int memory = 0;                       // in megabytes, of the client that had shown everything once
 

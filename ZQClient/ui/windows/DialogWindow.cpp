@@ -1,5 +1,7 @@
 #include "ZQClient/ui/windows/DialogWindow.h"
 
+#include <glog/logging.h>
+
 #include <algorithm>
 #include <utility>
 
@@ -11,6 +13,7 @@
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Dialogs.h"
 #include "platform/window/Window.h"
+#include "utility/String.h"
 
 CDialogWindow::CDialogWindow() = default;
 CDialogWindow::~CDialogWindow() = default;
@@ -31,6 +34,8 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
     if (has_ended_)
         return false;
 
+    LOG(INFO) << "CDialogWindow::Open " << utility::string::ws2s(name)
+              << (IsUninvited() ? " opens by itself" : " opens");
     cover_->SetWindow(GetHWND());
     for (const wchar_t* button : {L"close", L"close_btn", L"wnd_close"}) {
         if (ui::Control* control = FindControl(button))

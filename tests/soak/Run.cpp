@@ -73,7 +73,7 @@ HWND Run::Listed(const wchar_t* name) const
     return std::ranges::count(desk.ManagedWindows(), window) ? window : nullptr;
 }
 
-desktop::Element Run::Seen(const std::string& control, int milliseconds)
+desktop::Element Run::Seen(const std::string& control, int milliseconds) const
 {
     desktop::Element seen;
     e2e::WaitUntil(

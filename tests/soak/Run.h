@@ -78,7 +78,7 @@ public:
     HWND Listed(const wchar_t* name) const;
     // The middle of a control is clicked where the viewer sees it; false when they don't in time.
     bool Click(const std::string& control, int milliseconds = 10000);
-    desktop::Element Seen(const std::string& control, int milliseconds = 0);
+    desktop::Element Seen(const std::string& control, int milliseconds = 0) const;
 
     // All that the service keeps: users, orders, codes to scan.
     boost::json::object Known();

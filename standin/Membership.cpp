@@ -145,10 +145,11 @@ json::value Order(Call& call)
 
 json::value OrderState(Call& call)
 {
-    return call.service.GetStore().Look([&](const accounts::State& state) -> json::value {
-        const json::value* order = state.at("orders").as_object().if_contains(call.request.Parameter("orderSn"));
+    return call.service.GetStore().Change([&](accounts::State& state) -> json::value {
+        json::value* order = state.at("orders").as_object().if_contains(call.request.Parameter("orderSn"));
         if (!order || order->at("user") != json::value(call.user))
             return false;
+        order->as_object()["asked"] = Now(); // so its code has come to the viewer
         if (order->at("state") == "open")
             return nullptr;
         return order->at("state") == "paid";
@@ -285,11 +286,12 @@ bool Pay(Service& service, const std::string& orderNumber, bool succeeds, int la
 {
     return service.GetStore().Change([&](accounts::State& state) {
         json::value* order = state.at("orders").as_object().if_contains(orderNumber);
-        if (!order || order->at("state") != "open")
+        if (!order || order->at("state") == "paid") // who has failed may try again
             return order != nullptr;
         order->at("state") = succeeds ? "paid" : "failed";
         if (!succeeds)
             return true;
+        order->as_object()["charged"] = Now();
         order->as_object()["paid"] = Now() + late * 1000; // when the profile tells of it
         for (const json::value& goods : service.GetCatalogue().Membership().at("goods").as_array()) {
             if (goods.at("id") != order->at("goods"))

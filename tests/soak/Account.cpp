@@ -33,13 +33,15 @@ Account ReadCard(Run& run)
     return {run.Seen("tip_nick_name").Text(), run.Seen("vip_time").Text()};
 }
 
-// A client that starts does not know whose code it showed before, and that may have been paid since.
-bool HasForgottenOrder(Run& run)
+// Since the last calm. Who was given or lost time otherwise meanwhile may wait for more.
+bool HasPaid(Run& run)
 {
+    const boost::json::value id = run.KnownUser("name", run.signed_in)["id"];
     const boost::json::object known = run.Known();
-    return std::ranges::any_of(known.at("orders").as_object(), [&](const auto& order) {
-        return TimeOf(order.value(), "made") < run.client_started && TimeOf(order.value(), "paid") > run.last_calm;
-    });
+    const auto has_paid = [&](const auto& order) {
+        return order.value().at("user") == id && TimeOf(order.value(), "charged") > run.last_calm;
+    };
+    return run.time_given == 0 && std::ranges::any_of(known.at("orders").as_object(), has_paid);
 }
 
 } // namespace
@@ -59,7 +61,7 @@ void CompareAccount(Run& run)
     Account shown;
     std::string known;
     const auto agrees = [&] {
-        if (run.has_time_from_elsewhere || HasForgottenOrder(run))
+        if (run.time_given > run.last_calm)
             run.Click("main_login_btn"); // as a viewer would who knows of it, and the client does not
         shown = ReadCard(run);
         known = MemberUntil(run, shown.name);
@@ -71,7 +73,6 @@ void CompareAccount(Run& run)
                                          run.signed_in + "\"; the service has \"" + known + "\"");
     run.signed_in = shown.name;
     run.may_be_signed_out = false;
-    run.has_time_from_elsewhere = false;
 }
 
 void VisitShop(Run& run)
@@ -81,25 +82,33 @@ void VisitShop(Run& run)
     const std::string known = MemberUntil(run, run.signed_in);
     const auto says = [&](const std::string& text) { return run.Seen("vip_time").Text() == text; };
     Expect(known.empty() || WaitUntil([&] { return says(known); }, 10000), "the shop does not know of the membership");
+    if (HasPaid(run))
+        Expect(WaitUntil([&] { return run.Click("pay_btn", 0) && run.Seen("qr_image", 2000); }, 30000),
+               "who has paid, and has the time, can't buy more");
     CloseWindows(run);
 }
 
-// After a payment the client asks for the viewer before it makes another order. It forgets its orders when it ends.
+// Who has paid gets no other code until the time has come, or they may pay again for what they have.
 void CheckOrders(Run& run)
 {
+    constexpr int under_way = 8000; // milliseconds, that an answer may be that told of no payment
+    const boost::json::array requests = run.Requests();
     const boost::json::object known = run.Known();
-    std::int64_t asked = run.last_calm;
-    for (const boost::json::value& request : run.Requests()) {
-        const auto time = request.at("time").to_number<std::int64_t>();
-        if (request.at("path") == "/auth/pc/userInfo")
-            asked = time;
-        if (request.at("path") != e2e::kOrders)
+    for (const auto& [number, order] : known.at("orders").as_object()) {
+        const std::int64_t made = TimeOf(order, "made");
+        if (made < run.last_calm)
             continue;
-        for (const auto& [name, order] : known.at("orders").as_object()) {
-            const std::int64_t paid = TimeOf(order, "paid");
-            const bool is_unknown = paid < time && paid > asked;
-            Expect(!is_unknown || TimeOf(order, "made") < run.client_started,
-                   "who has paid " + std::string(name) + " was asked to pay again");
+        std::int64_t told = run.last_calm; // when the client last heard of the viewer's time
+        for (const boost::json::value& request : requests)
+            if (request.at("path") == e2e::kProfile && request.at("user") == order.at("user") &&
+                TimeOf(request, "time") < made)
+                told = std::max(told, TimeOf(request, "time"));
+        for (const auto& [earlier_number, earlier] : known.at("orders").as_object()) {
+            const std::int64_t charged = TimeOf(earlier, "charged");
+            const bool has_paid = charged > 0 && charged + under_way < made && earlier.at("user") == order.at("user");
+            const bool has_other_time = TimeOf(earlier, "made") < run.time_given && run.time_given < made;
+            Expect(!has_paid || TimeOf(earlier, "paid") < told || has_other_time,
+                   "who has paid " + std::string(earlier_number) + " was shown the code of " + std::string(number));
         }
     }
 }

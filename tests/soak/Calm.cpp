@@ -29,35 +29,41 @@ void CheckMemory(Run& run)
 
 // A new check is a function and its name here.
 constexpr void (*kChecks[])(Run& run) = {
-    UseSettings,    RefreshPage, CompareAccount, VisitShop,     CheckOrders,
-    CheckDownloads, GoOn,        PlayFilm,       CheckDatabase, CheckMemory,
+    SpeakEnglish, UseSettings,    RefreshPage, CheckPictures, CheckOrders,   CompareAccount, VisitShop,
+    CheckPlaces,  CheckDownloads, GoOn,        PlayFilm,      CheckDatabase, CheckMemory,
 };
 
-// Once more when a dialog came by itself meanwhile, which may have taken a click. Some go by themselves, too.
 void Take(Run& run, void (*check)(Run& run))
 {
-    const auto count = [] { return e2e::CountInLog("INFO", " opens by itself"); };
-    const int before = count();
-    CloseWindows(run);
-    try {
-        return check(run);
-    } catch (const std::exception& wrong) {
-        if (count() <= before)
-            throw;
-        run.Say(std::string("interrupted: ") + wrong.what());
-    }
+    if (Undisturbed(run, [&] { check(run); }))
+        return;
     CloseWindows(run);
     check(run);
 }
 
 } // namespace
 
+// Some dialogs go by themselves, too.
+bool Undisturbed(Run& run, const std::function<void()>& act)
+{
+    const auto count = [] { return e2e::CountInLog("INFO", " opens by itself"); };
+    const int before = count();
+    CloseWindows(run);
+    try {
+        act();
+        return true;
+    } catch (const std::exception& wrong) {
+        if (count() <= before)
+            throw;
+        run.Say(std::string("interrupted: ") + wrong.what());
+        return false;
+    }
+}
+
 void CheckAll(Run& run)
 {
     run.Say("calm");
-    run.viewer.service.Clear("weather");
-    run.StartClient();
-    Expect(run.viewer.MainWindow(60000) != nullptr, "no main window comes");
+    run.ClearUp();
     for (const auto check : kChecks)
         Take(run, check);
     run.ForgetRequests();

@@ -1,15 +1,12 @@
 #include "tests/soak/Checks.h"
 
 #include <algorithm>
-#include <chrono>
-#include <thread>
 
 #include "platform/window/Window.h"
 #include "tests/e2e/Pages.h"
 #include "tests/e2e/StoredHistory.h"
 #include "tests/support/Packages.h"
 #include "utility/HttpClient.h"
-#include "utility/Time.h"
 
 using e2e::MiddleOf;
 using e2e::WaitUntil;
@@ -62,8 +59,26 @@ Left LastWatched(Run& run)
             last->value().at("progress").to_number<int>()};
 }
 
-// Until it has moved on, then closes it. Tells where it began.
 int WatchFor(Run& run, const e2e::Film& film)
+{
+    const int began = SeePlaying(run, film);
+    Expect(e2e::ClosePlayer(run.viewer), "the player does not close");
+    return began;
+}
+
+} // namespace
+
+e2e::Film BeginFilm(Run& run)
+{
+    const int before = run.viewer.service.CountRequests(e2e::kAddresses);
+    const auto is_there = [&] { return run.Seen("navigator_101").Has("checked"); }; // the page before has posters, too
+    Expect(run.Click("navigator_101") && WaitUntil(is_there, 10000) && run.Click("poster") &&
+               run.viewer.service.WaitForRequest(e2e::kAddresses, before + 1),
+           "a click plays no film");
+    return e2e::LastFilm(run.viewer);
+}
+
+int SeePlaying(Run& run, const e2e::Film& film)
 {
     Expect(e2e::WaitForPicture(run.viewer, film, 60000), "the film does not play");
     const RECT place = platform::GetWindowRect(run.Listed(kPlayer));
@@ -72,11 +87,28 @@ int WatchFor(Run& run, const e2e::Film& film)
     const auto clock = [&] { return e2e::ClockOf(run.viewer); };
     Expect(WaitUntil([&] { return (began = clock()) > 0; }, 20000), "the film has no time");
     Expect(WaitUntil([&] { return clock() > began + 2; }, 20000), "the film stands still");
-    Expect(e2e::ClosePlayer(run.viewer), "the player does not close");
     return began;
 }
 
-} // namespace
+// What was watched elsewhere stands at the service until somebody watches it on here, or deletes it.
+void CheckPlaces(Run& run)
+{
+    const boost::json::array requests = run.Requests();
+    for (const auto& [film, place] : run.watched) {
+        const auto is_about_it = [&](const boost::json::value& request) {
+            const std::string path(request.at("path").as_string());
+            return request.at("time").to_number<std::int64_t>() > place.time &&
+                   (path.ends_with("/history/delBatch") ||
+                    (path == e2e::kAddresses && serialize(request).find("contentId=" + film) != std::string::npos));
+        };
+        if (std::ranges::any_of(requests, is_about_it))
+            continue;
+        const boost::json::value kept = run.KnownUser("email", place.email).at("history").at(film);
+        Expect(kept.at("episodeNo") == place.episode && kept.at("progress") == place.seconds,
+               film + " was left in episode " + std::to_string(place.episode) + " at " + std::to_string(place.seconds) +
+                   " s on a phone; the service has " + serialize(kept));
+    }
+}
 
 void CheckDownloads(Run& run)
 {
@@ -115,14 +147,8 @@ void CheckDownloads(Run& run)
 
 void PlayFilm(Run& run)
 {
-    e2e::Viewer& viewer = run.viewer;
-    const std::string now = std::to_string(utility::time::GetCurrentTimestampInMS());
-    const int before = viewer.service.CountRequests(e2e::kAddresses);
-    const auto is_there = [&] { return run.Seen("navigator_101").Has("checked"); }; // the page before has posters, too
-    Expect(run.Click("navigator_101") && WaitUntil(is_there, 10000) && run.Click("poster") &&
-               viewer.service.WaitForRequest(e2e::kAddresses, before + 1),
-           "a click plays no film");
-    const e2e::Film film = e2e::LastFilm(viewer);
+    const std::string now = std::to_string(Now());
+    const e2e::Film film = BeginFilm(run);
     const int began = WatchFor(run, film);
 
     const std::string row = " FROM play_history WHERE SEASON_ID = " + film.id + " AND LOCAL_TIMESTAMP > " + now;
@@ -142,7 +168,7 @@ void GoOn(Run& run)
     if (run.KnownUser("name", run.signed_in).empty())
         return;
     Expect(run.Click("main_history_btn") && run.Click("watch_history"), "the history does not open");
-    std::this_thread::sleep_for(std::chrono::seconds(1)); // that tells the service what it lacked
+    Pause(1000); // that tells the service what it lacked
     Left last;
     const auto shows_it = [&] {
         last = LastWatched(run);

@@ -1,13 +1,12 @@
 #include "tests/soak/Run.h"
 
 #include <algorithm>
-#include <chrono>
-#include <thread>
+#include <csignal>
+#include <iterator>
 
 #include "platform/window/Window.h"
 #include "tests/e2e/Pages.h"
 #include "tests/e2e/SignIn.h"
-#include "utility/Time.h"
 
 using e2e::MiddleOf;
 
@@ -44,7 +43,7 @@ void Run::StartClient()
         const int code = client->WaitForEnd().value_or(-1); // -1: a signal
         Expect(code == 0, "the client has ended with " + std::to_string(code));
         if (client->FollowRestart(0)) // in another language
-            BeginCounting();
+            calms = 0;
         else
             client.reset();
     }
@@ -54,17 +53,20 @@ void Run::StartClient()
         e2e::WaitUntil([&] { return !second->IsRunning() || !client->IsRunning(); }, 30000);
         if (second->IsRunning())
             client.swap(second);
-        Expect(second->WaitForEnd(0) == 0, "a second start does not end");
+        const std::optional<int> code = second->WaitForEnd(0);
+        Expect(code == 0,
+               code ? "one of two starts has ended with " + std::to_string(*code) : "a second start does not end");
     } else {
         client = std::make_unique<e2e::Client>();
-        BeginCounting();
+        calms = 0;
     }
 }
 
-void Run::BeginCounting()
+void Run::ClearUp()
 {
-    calms = 0;
-    client_started = static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
+    viewer.service.Clear("weather");
+    StartClient();
+    Expect(viewer.MainWindow(60000) != nullptr, "no main window comes");
 }
 
 HWND Run::Listed(const wchar_t* name) const
@@ -123,15 +125,34 @@ void Run::ForgetRequests()
 {
     viewer.service.Clear("requests");
     earlier_requests_.clear();
-    last_calm = static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
+    watched.clear();
+    last_calm = Now();
 }
 
 void Run::LeaveService(int milliseconds)
 {
     earlier_requests_ = Requests();
     viewer.service.Stop();
-    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    Pause(milliseconds);
     viewer.service.Start();
+}
+
+void Run::Sleep(int milliseconds)
+{
+    if (!client->IsRunning())
+        return;
+    std::vector<pid_t> programs{client->Id()};
+    std::error_code error;
+    for (const auto& thread :
+         std::filesystem::directory_iterator("/proc/" + std::to_string(client->Id()) + "/task", error)) {
+        std::ifstream children(thread.path() / "children");
+        programs.insert(programs.end(), std::istream_iterator<pid_t>(children), {});
+    }
+    for (const pid_t program : programs)
+        kill(program, SIGSTOP);
+    Pause(milliseconds);
+    for (const pid_t program : programs)
+        kill(program, SIGCONT);
 }
 
 std::string Run::Email()

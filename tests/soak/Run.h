@@ -1,17 +1,21 @@
 #pragma once
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <memory>
 #include <random>
 #include <stdexcept>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include <boost/json.hpp>
 
 #include "tests/desktop/OtherProgram.h"
 #include "tests/e2e/Viewer.h"
+#include "utility/Time.h"
 
 namespace soak {
 
@@ -23,6 +27,16 @@ inline void Expect(bool holds, const std::string& otherwise)
 {
     if (!holds)
         throw std::runtime_error(otherwise);
+}
+
+inline void Pause(int milliseconds)
+{
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+}
+
+inline std::int64_t Now() // in milliseconds
+{
+    return static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
 }
 
 // When that happened to an order, in milliseconds; 0: it has not.
@@ -52,6 +66,14 @@ private:
     std::mt19937 engine_;
 };
 
+// Where a phone was in a film when its viewer left it.
+struct Place {
+    std::string email;
+    int episode;
+    int seconds;
+    std::int64_t time; // when, in milliseconds
+};
+
 // A viewer with a new computer, and all that happens to them until something is wrong.
 class Run {
 public:
@@ -60,11 +82,11 @@ public:
     e2e::Viewer viewer;
     desktop::OtherProgram desk;
     std::unique_ptr<e2e::Client> client;
-    std::int64_t client_started = 0;      // when, in milliseconds
     std::int64_t last_calm = 0;           // when it ended, in milliseconds
     std::string signed_in;                // as whom that saw them
     bool may_be_signed_out = false;       // since then: the service or they themselves have ended it
-    bool has_time_from_elsewhere = false; // since then: of their membership
+    std::map<std::string, Place> watched; // since then, by titles' ids: on a phone, and not on here
+    std::int64_t time_given = 0;          // when their membership was last changed by no order, in milliseconds
     int calms = 0;                        // that this client has seen
     int memory = 0;                       // in megabytes, of the client that had shown everything once
 
@@ -74,6 +96,8 @@ public:
     void Begin(const std::string& email);
     // Starts the client, or brings a hidden one back as a second start does.
     void StartClient();
+    // All is well again, and the main window is there, perhaps with others.
+    void ClearUp();
     // A window that the desktop lists, minimised or not.
     HWND Listed(const wchar_t* name) const;
     // The middle of a control is clicked where the viewer sees it; false when they don't in time.
@@ -86,11 +110,10 @@ public:
     boost::json::array Requests();                                               // since the last calm
     void ForgetRequests();
     void LeaveService(int milliseconds); // it ends, and starts again
+    void Sleep(int milliseconds);        // the machine, but not the service
     std::string Email();                 // of who is signed in, else of who may be
 
 private:
-    void BeginCounting(); // a client that has just started
-
     std::ofstream steps_;
     boost::json::array earlier_requests_; // to a service that has ended
 };

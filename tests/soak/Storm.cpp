@@ -1,4 +1,5 @@
-#include "tests/soak/Run.h"
+#include "tests/soak/Checks.h"
+#include "tests/soak/Steps.h"
 
 #include <algorithm>
 #include <chrono>
@@ -42,8 +43,6 @@ constexpr const char* kJourneys[] = {
     "main_download_btn downloading",
     "main_setting_btn",
     "main_message_btn",
-    "main_language_btn language_ar",
-    "main_language_btn language_en",
 };
 
 constexpr const char* kKeys[] = {"space", "Return", "Escape", "Escape",    "Tab",      "Shift+Tab", "Left",
@@ -57,11 +56,6 @@ constexpr const char* kEffects[] = {R"("delay": 3000)", R"("rate": 20000)",   R"
                                     R"("part": 0.02)",  R"("part": 0.5)",     R"("status": 500)",
                                     R"("status": 403)", R"("code": "B0001")", R"("code": "A0230")",
                                     R"("data": null)",  R"("body": "<html>")"};
-
-void Pause(int milliseconds)
-{
-    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
-}
 
 void MakeJourney(Run& run, Dice& dice)
 {
@@ -139,25 +133,9 @@ void UseDesktop(Run& run, Dice& dice)
     run.desk.Close(other);
 }
 
-// Scans the last code of a kind, which may have gone from the screen meanwhile.
-void UsePhone(Run& run, Dice& dice)
+void ChangeLanguage(Run& run, Dice& dice)
 {
-    const std::string outcome = dice.Pick({"", "", "&late=10", "&late=30", "&fail=1"});
-    const boost::json::object known = run.Known();
-    const auto now = static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS());
-    const auto is_late = [now](const auto& order) { return TimeOf(order.value(), "paid") > now; };
-    // Of two payments at once that are both late, the second one's time can't be told from the first one's.
-    const bool pays = dice.Below(3) > 0 && std::ranges::none_of(known.at("orders").as_object(), is_late);
-    std::string address;
-    for (const auto& [number, order] : known.at("orders").as_object())
-        if (pays && order.at("state") == "open")
-            address = "/pc-pay-portlet?orderSn=" + std::string(number) + outcome;
-    for (const auto& [key, scan] : known.at("scans").as_object())
-        if (!pays)
-            address = "/scan?key=" + std::string(key);
-    run.Say("phone " + address);
-    if (!address.empty())
-        run.viewer.OpenOnPhone(run.viewer.service.Address() + address);
+    SpeakLanguage(run, dice.Pick({"ar", "en"}));
 }
 
 void ChangeWeather(Run& run, Dice& dice)
@@ -168,25 +146,6 @@ void ChangeWeather(Run& run, Dice& dice)
     run.may_be_signed_out |= effect.find("A0230") != std::string::npos; // "sign in again"
     run.Say("weather " + rule);
     run.viewer.service.Spoil(rule);
-}
-
-void ChangeMembership(Run& run, Dice& dice)
-{
-    const std::string change =
-        R"({"email": ")" + run.Email() + R"(", "days": )" + std::to_string(dice.Pick({-3, 0, 2, 30})) + "}";
-    run.Say("membership " + change);
-    run.has_time_from_elsewhere = true;
-    run.viewer.service.Control("sign-in", change);
-}
-
-void WatchElsewhere(Run& run, Dice& dice)
-{
-    const std::string place = R"({"email": ")" + run.Email() + R"(", "id": )" +
-                              std::to_string(dice.Pick({1001, 1003, 1004, 1005, 1007})) + R"(, "episode": )" +
-                              std::to_string(1 + dice.Below(3)) + R"(, "progress": )" +
-                              std::to_string(20 + dice.Below(150)) + "}";
-    run.Say("watch elsewhere " + place);
-    run.viewer.service.Control("watch", place);
 }
 
 void DisturbProcesses(Run& run, Dice& dice)
@@ -202,12 +161,15 @@ void DisturbProcesses(Run& run, Dice& dice)
         run.client.reset();
         return run.StartClient();
     }
-    run.Say("the client stands still");
-    if (!run.client->IsRunning())
-        return;
-    kill(run.client->Id(), SIGSTOP);
-    Pause(pause);
-    kill(run.client->Id(), SIGCONT);
+    run.Say("the machine sleeps");
+    run.Sleep(pause);
+}
+
+template <void (*scene)(Run& run, Dice& dice)>
+void Play(Run& run, Dice& dice)
+{
+    run.ClearUp();
+    Undisturbed(run, [&] { scene(run, dice); });
 }
 
 struct Step {
@@ -215,8 +177,20 @@ struct Step {
     void (*take)(Run& run, Dice& dice);
 };
 constexpr Step kSteps[] = {
-    {40, MakeJourney},   {25, UseHands},        {15, UseDesktop},    {8, UsePhone},
-    {12, ChangeWeather}, {3, ChangeMembership}, {4, WatchElsewhere}, {3, DisturbProcesses},
+    {40, MakeJourney},
+    {25, UseHands},
+    {15, UseDesktop},
+    {2, ChangeLanguage},
+    {12, ChangeWeather},
+    {3, DisturbProcesses},
+    {8, UsePhone},
+    {3, ChangeMembership},
+    {4, WatchElsewhere},
+    {2, Play<BuyWithInterruption>},
+    {2, Play<LeaveFilmToPhone>},
+    {1, Play<ChooseLostQuality>},
+    {1, Play<SleepInFilm>},
+    {1, Play<SendBadPictures>},
 };
 
 } // namespace

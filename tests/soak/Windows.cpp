@@ -86,9 +86,7 @@ void ShowWindows(Run& run)
     }
 }
 
-constexpr const char* kFailures[] = {"The page did not load", "The service does not answer",
-                                     "No connection",         "لم تُحمّل الصفحة",
-                                     "الخدمة لا تستجيب",      "لا يوجد اتصال"};
+constexpr const char* kFailures[] = {"The page did not load", "The service does not answer", "No connection"};
 
 std::string SentenceOfFailure(const Run& run)
 {
@@ -137,6 +135,25 @@ void CloseWindows(Run& run)
                (can_close ? closer->name + " does nothing" : "nothing can be closed") + covered);
     }
     Expect(false, "windows keep coming");
+}
+
+void SpeakLanguage(Run& run, const std::string& code)
+{
+    const bool is_spoken = (run.Seen("main_language_btn", 3000).Text() == "English") == (code == "en");
+    if (is_spoken || !run.Click("main_language_btn", 3000) || !run.Seen("languages", 3000))
+        return;
+    run.Say("choose language " + code);
+    run.viewer.reader.FindNow("language_" + code).Press(); // it may have to be scrolled into sight
+    WaitUntil([&] { return !run.client->IsRunning(); }, 20000);
+    run.StartClient();
+}
+
+void SpeakEnglish(Run& run)
+{
+    const auto is_english = [&] { return run.Seen("main_language_btn", 60000).Text() == "English"; };
+    if (!is_english())
+        SpeakLanguage(run, "en");
+    Expect(is_english(), "the client does not go back to English");
 }
 
 void UseSettings(Run& run)

@@ -169,7 +169,10 @@ template <void (*scene)(Run& run, Dice& dice)>
 void Play(Run& run, Dice& dice)
 {
     run.ClearUp();
-    Undisturbed(run, [&] { scene(run, dice); });
+    Undisturbed(run, [&] {
+        SpeakEnglish(run);
+        scene(run, dice);
+    });
 }
 
 struct Step {

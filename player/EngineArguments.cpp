@@ -5,6 +5,7 @@
 #include <ctime>
 #include <filesystem>
 
+#include "utility/File.h"
 #include "utility/FileSystem.h"
 #include "utility/ServiceConfig.h"
 #include "utility/String.h"
@@ -37,7 +38,9 @@ std::string TrustFolder()
     FileSystem::load_local_string_file(folder + L"service.pem", known);
     if (known != certificate && !FileSystem::save_local_string_file(folder + L"service.pem", certificate))
         LOG(ERROR) << "player::EngineArguments the service's certificate can't be written";
-    return utility::string::ws2s(folder);
+    // By a short name: the engine's TLS library has no room for more than 255 bytes.
+    static const utility::File open_folder(open(utility::string::ws2s(folder).c_str(), O_PATH | O_CLOEXEC));
+    return "/proc/self/fd/" + std::to_string(open_folder.Get());
 }
 
 } // namespace

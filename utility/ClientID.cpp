@@ -131,8 +131,7 @@ std::string utility::uuid::GenerateGUID()
         throw std::system_error(errno, std::generic_category(), "no random bytes");
     bytes[6] = static_cast<char>((bytes[6] & 0x0F) | 0x40); // version 4
     bytes[8] = static_cast<char>((bytes[8] & 0x3F) | 0x80); // variant 10
-    std::string text = encrypt::hex::HexEncode(bytes);
-    std::transform(text.begin(), text.end(), text.begin(), [](unsigned char digit) { return std::tolower(digit); });
+    std::string text = string::to_lower(encrypt::hex::HexEncode(bytes));
     for (std::size_t group : {20, 16, 12, 8})
         text.insert(group, 1, '-');
     return text;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cctype>
 
+#include "utility/String.h"
+
 namespace utility::log {
 
 namespace {
@@ -12,9 +14,9 @@ bool IsNameCharacter(char character)
     return std::isalnum(static_cast<unsigned char>(character)) || character == '_' || character == '-';
 }
 
-bool IsSecretName(std::string name)
+bool IsSecretName(const std::string& text)
 {
-    std::transform(name.begin(), name.end(), name.begin(), [](unsigned char letter) { return std::tolower(letter); });
+    const std::string name = string::to_lower(text);
     for (const char* part : {"token", "sign", "passw", "pwd", "secret", "cookie", "authorization", "captcha", "aeskey",
                              "accesskey", "verifycode", "keke", "oauthkey"})
         if (name.find(part) != std::string::npos)

@@ -4,9 +4,7 @@
 
 #include <boost/json.hpp>
 
-#include <algorithm>
 #include <cstdlib>
-#include <cwctype>
 #include <filesystem>
 #include <functional>
 #include <optional>
@@ -44,11 +42,9 @@ std::wstring StoreFolder(HKEY root)
     return root == HKEY_CURRENT_USER ? ConfigFolder() : MachineFolder();
 }
 
-std::string Folded(std::wstring name)
+std::string Folded(const std::wstring& name)
 {
-    std::transform(name.begin(), name.end(), name.begin(),
-                   [](wchar_t letter) { return static_cast<wchar_t>(std::towlower(std::wint_t(letter))); });
-    return string::ws2s(name);
+    return string::to_lower(string::ws2s(name));
 }
 
 // All keys with their values.

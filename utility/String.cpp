@@ -134,6 +134,14 @@ std::wstring trim(const std::wstring& text)
     return text.substr(begin, end - begin);
 }
 
+std::string to_lower(std::string text)
+{
+    for (char& letter : text)
+        if (letter >= 'A' && letter <= 'Z')
+            letter = static_cast<char>(letter | 0x20);
+    return text;
+}
+
 std::wstring join_cmdline(int count, const char* const* arguments)
 {
     std::wstring result;

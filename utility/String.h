@@ -13,6 +13,9 @@ std::string ws2s(std::wstring_view text);
 
 std::wstring trim(const std::wstring& text);
 
+// Only A to Z, whatever the viewer's language: for what programs say to one another.
+std::string to_lower(std::string text);
+
 // The command line of this process as one text, for parse_cmdline: values that hold blanks, "--" or "|" are quoted.
 std::wstring join_cmdline(int count, const char* const* arguments);
 // --key and --key=value; the program's path is a key too. A quoted value keeps its quotes, another ends at a blank.

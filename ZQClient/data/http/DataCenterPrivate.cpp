@@ -17,6 +17,7 @@
 #include "utility/Encrypt.h"
 #include "utility/Log.h"
 #include "utility/ServiceConfig.h"
+#include "utility/String.h"
 #include "utility/Time.h"
 #include "utility/Url.h"
 
@@ -24,14 +25,9 @@ namespace {
 
 namespace json = boost::json;
 using namespace utility::encrypt;
+using utility::string::to_lower;
 
 const std::string kNoVector(16, '\0');
-
-std::string LowerCase(std::string text)
-{
-    std::ranges::transform(text, text.begin(), [](unsigned char character) { return std::tolower(character); });
-    return text;
-}
 
 // ---- Signing
 
@@ -51,7 +47,7 @@ std::string MakeRequestKey()
 std::string Sign(const std::string& key, const std::string& text, std::int64_t time)
 {
     const std::string cipher = aes::PKCS5Encode(text + std::to_string(time), key, kNoVector);
-    return LowerCase(md5::GetMD5(base64::Base64Encode(cipher)));
+    return to_lower(md5::GetMD5(base64::Base64Encode(cipher)));
 }
 
 // The values of an object in the order of their names.
@@ -199,7 +195,7 @@ CDataCenterPrivate::SignedHeaders CDataCenterPrivate::BuildHeaders(const std::st
         {"lang", environment.GetLanguageCode()},
         {"sign", params.empty() ? SignJsonBody(key, body, time) : SignQueryParams(key, params, time)},
         {"timezone", environment.time_zone},
-        {"usertype", LowerCase(hex::HexEncode(hmac::HMacSha256(user, key)))},
+        {"usertype", to_lower(hex::HexEncode(hmac::HMacSha256(user, key)))},
         {"versionCode", environment.version_code},
     };
     if (!token.empty())

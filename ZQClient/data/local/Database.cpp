@@ -65,6 +65,12 @@ const TableRow kTables[] = {
      "UID,EPISODE_ID,QUALITY"},
 };
 
+// A name with which nothing that reads it comes to a wrong end.
+std::string AddressOf(const std::string& path)
+{
+    return "file:" + utility::encrypt::url::UrlEncode(path);
+}
+
 void CreateTable(soci::session& session, const TableRow& table)
 {
     const std::string name = table.name;
@@ -91,7 +97,7 @@ Database::Database(const std::wstring& file)
     if (!Open(path, "NORMAL") && !Open(path, "EXCLUSIVE")) {
         LOG(ERROR) << "Database::Database keeps everything in memory.";
         pool_.at(0).open(soci::sqlite3, "db=:memory:");
-        const std::string address = "file:" + utility::encrypt::url::UrlEncode(path);
+        const std::string address = AddressOf(path);
         // A file that its last client closed in order can only be read as one that nobody changes.
         if (access(std::filesystem::path(path).parent_path().c_str(), W_OK) != 0 && !CopyToMemory(address + "?mode=ro"))
             CopyToMemory(address + "?immutable=1");
@@ -152,7 +158,7 @@ try {
 // Whoever starts waits longer for another program than who writes.
 void Database::Connect(const std::string& path, const std::string& locking)
 {
-    pool_.at(0).open(soci::sqlite3, "db=\"" + path + "\" timeout=5 shared_cache=true");
+    pool_.at(0).open(soci::sqlite3, "db=" + AddressOf(path) + " timeout=5 shared_cache=true");
     pool_.at(0) << "PRAGMA locking_mode=" << locking;
 }
 

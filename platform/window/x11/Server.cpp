@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <cctype>
 #include <cerrno>
 #include <clocale>
 #include <cstdlib>
@@ -267,9 +268,10 @@ bool OpenDisplay()
     server.display = XOpenDisplay(nullptr);
     if (!server.display)
         return false;
-    // Input methods and keys beyond ASCII need to know the character set.
+    // Input methods and keys beyond ASCII need to know the character set. But libraries compare names by their small
+    // letters, and in Turkish that of I is not i.
     for (const char* locale : {"", "C.UTF-8"}) {
-        if (std::strcmp(std::setlocale(LC_CTYPE, nullptr), "C") == 0)
+        if (std::strcmp(std::setlocale(LC_CTYPE, nullptr), "C") == 0 || std::tolower('I') != 'i')
             std::setlocale(LC_CTYPE, locale);
     }
 

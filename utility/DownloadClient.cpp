@@ -84,7 +84,7 @@ struct Answer {
     }
 
     Connection connection;
-    boost::beast::flat_buffer buffer;
+    boost::beast::flat_buffer buffer{kHeaderLimit + kPiece}; // a chunk's own header has no other limit
     Parser parser;
 };
 

@@ -28,6 +28,7 @@ struct CHttpClient::Request {
 namespace {
 
 constexpr std::size_t kHeaderLimit = 8192;
+constexpr std::size_t kBufferLimit = 64 * 1024; // a chunk's own header, or the fields behind the body, have no other
 constexpr std::size_t kBodyLimit = 8 * 1024 * 1024;
 
 // The request as a curl command; POST writes its body behind it.
@@ -64,7 +65,7 @@ http::request<http::string_body> Message(http::verb method, const std::string& h
 // Reads one answer, passing over the provisional ones (1xx) before it.
 http::response<http::string_body> ReadAnswer(Connection& connection)
 {
-    boost::beast::flat_buffer buffer;
+    boost::beast::flat_buffer buffer(kBufferLimit);
     std::optional<http::response_parser<http::string_body>> parser;
     do {
         parser.emplace();

@@ -1,11 +1,16 @@
 #include "utility/Connection.h"
 
+#include <boost/asio/steady_timer.hpp>
 #include <glog/logging.h>
+#include <netdb.h>
 #include <poll.h>
 
-#include <charconv>
+#include <algorithm>
+#include <cstring>
 #include <filesystem>
+#include <functional>
 #include <future>
+#include <list>
 #include <map>
 #include <mutex>
 #include <thread>
@@ -67,33 +72,41 @@ ssl::context& TlsContext()
     return *context;
 }
 
-// The last TLS session with each server.
-class Sessions {
+// What was learned last of each server.
+template <class Value>
+class LastKnown {
 public:
-    void Remember(const std::string& name, SSL* connection)
+    void Remember(const std::string& server, Value value)
     {
         std::lock_guard lock(mutex_);
-        if (sessions_.size() >= kMost)
-            sessions_.clear();
-        sessions_[name].reset(SSL_get1_session(connection), SSL_SESSION_free);
+        if (values_.size() >= kMost)
+            values_.clear();
+        values_[server] = std::move(value);
     }
-    void Resume(const std::string& name, SSL* connection)
+    Value Find(const std::string& server)
     {
         std::lock_guard lock(mutex_);
-        if (auto found = sessions_.find(name); found != sessions_.end())
-            SSL_set_session(connection, found->second.get());
+        const auto found = values_.find(server);
+        return found == values_.end() ? Value() : found->second;
     }
 
 private:
     static constexpr std::size_t kMost = 100;
     std::mutex mutex_;
-    std::map<std::string, std::shared_ptr<SSL_SESSION>> sessions_;
+    std::map<std::string, Value> values_;
 };
 
-Sessions& TlsSessions()
+auto& TlsSessions()
 {
-    static auto* sessions = new Sessions;
+    static auto* sessions = new LastKnown<std::shared_ptr<SSL_SESSION>>;
     return *sessions;
+}
+
+// The one that answered.
+auto& GoodAddresses()
+{
+    static auto* addresses = new LastKnown<asio::ip::address>;
+    return *addresses;
 }
 
 bool IsAddress(const std::string& host)
@@ -132,11 +145,77 @@ std::vector<tcp::endpoint> Resolve(const std::string& host, const std::string& p
     return answer.endpoints;
 }
 
+// Some addresses of a host may be dead, as those of IPv6 are in many homes. So each is tried a little later than the
+// one before, and beside it; the first that answers counts, and is the first that is tried the next time.
+tcp::socket ConnectToFirst(const std::string& host, std::vector<tcp::endpoint> endpoints,
+                           std::chrono::milliseconds limit, error_code& error)
+{
+    std::ranges::stable_partition(endpoints, [known = GoodAddresses().Find(host)](const tcp::endpoint& endpoint) {
+        return endpoint.address() == known;
+    });
+    asio::io_context io;
+    asio::steady_timer patience(io);
+    std::list<tcp::socket> attempts;
+    tcp::socket connected(Io());
+    std::function<void()> try_next = [&] {
+        patience.cancel();
+        if (attempts.size() == endpoints.size())
+            return;
+        const tcp::endpoint endpoint = endpoints[attempts.size()];
+        tcp::socket& socket = attempts.emplace_back(io);
+        socket.async_connect(endpoint, [&, endpoint](const error_code& result) {
+            error = result;
+            if (error)
+                return try_next();
+            GoodAddresses().Remember(host, endpoint.address());
+            connected.assign(endpoint.protocol(), socket.release());
+            io.stop();
+        });
+        patience.expires_after(Limits().next_address);
+        patience.async_wait([&](const error_code& cancelled) {
+            if (!cancelled)
+                try_next();
+        });
+    };
+    error = asio::error::timed_out;
+    try_next();
+    io.run_for(limit);
+    return connected;
+}
+
+tcp::endpoint EndpointOf(const addrinfo& address)
+{
+    tcp::endpoint endpoint;
+    std::memcpy(endpoint.data(), address.ai_addr, address.ai_addrlen);
+    endpoint.resize(address.ai_addrlen);
+    return endpoint;
+}
+
 } // namespace
 
 void PrepareTls()
 {
     std::thread([] { TlsContext(); }).detach();
+}
+
+void PutAnsweringFirst(const std::string& host, addrinfo*& addresses)
+{
+    constexpr std::chrono::seconds kSoon{2};
+    std::vector<tcp::endpoint> endpoints;
+    for (const addrinfo* address = addresses; address; address = address->ai_next)
+        endpoints.push_back(EndpointOf(*address));
+    if (endpoints.size() < 2)
+        return;
+    error_code error;
+    const tcp::endpoint found = ConnectToFirst(host, endpoints, kSoon, error).remote_endpoint(error);
+    addrinfo** link = &addresses;
+    while (*link && EndpointOf(**link) != found)
+        link = &(*link)->ai_next;
+    if (addrinfo* const first = *link) {
+        *link = first->ai_next;
+        first->ai_next = addresses;
+        addresses = first;
+    }
 }
 
 void ThrowIf(const error_code& error, const char* step)
@@ -170,24 +249,11 @@ bool TimedSocket::Wait(short events, std::chrono::milliseconds limit, error_code
     }
 }
 
-void TimedSocket::Connect(const tcp::endpoint& endpoint, error_code& error)
+void TimedSocket::Connect(const std::string& host, const std::vector<tcp::endpoint>& endpoints, error_code& error)
 {
-    error_code ignored;
-    socket_.close(ignored);
-    if (socket_.open(endpoint.protocol(), error) || socket_.non_blocking(true, error))
-        return;
-    // Asio's own blocking connect would wait without a limit.
-    if (::connect(socket_.native_handle(), endpoint.data(), static_cast<socklen_t>(endpoint.size())) == 0)
-        return;
-    if (errno != EINPROGRESS) {
-        error = error_code(errno, boost::system::system_category());
-        return;
-    }
-    int result = 0;
-    socklen_t size = sizeof result;
-    if (Wait(POLLOUT, Limits().connect, error) &&
-        getsockopt(socket_.native_handle(), SOL_SOCKET, SO_ERROR, &result, &size) == 0 && result != 0)
-        error = error_code(result, boost::system::system_category());
+    socket_ = ConnectToFirst(host, endpoints, Limits().connect, error);
+    if (!error)
+        socket_.non_blocking(true, error);
 }
 
 void TimedSocket::Shutdown(error_code& error)
@@ -202,11 +268,7 @@ Connection::Connection(bool https, const std::string& host, const std::string& p
     error_code error;
     const std::vector<tcp::endpoint> endpoints = Resolve(host, port, error);
     ThrowIf(error, "resolve");
-    for (const tcp::endpoint& endpoint : endpoints) {
-        socket_.Connect(endpoint, error);
-        if (!error)
-            break;
-    }
+    socket_.Connect(host, endpoints, error);
     ThrowIf(error, "connect");
     if (https)
         Handshake(host, host + ":" + port);
@@ -220,12 +282,13 @@ void Connection::Handshake(const std::string& host, const std::string& session_n
     if (!IsAddress(host) && !SSL_set_tlsext_host_name(connection, host.c_str()))
         ThrowIf(error_code(static_cast<int>(ERR_get_error()), asio::error::get_ssl_category()), "server name");
     tls_->set_verify_callback(ssl::host_name_verification(host));
-    TlsSessions().Resume(session_name, connection);
+    if (const auto known = TlsSessions().Find(session_name))
+        SSL_set_session(connection, known.get());
     error_code error;
     tls_->handshake(ssl::stream_base::client, error);
     ThrowIf(error, "handshake");
     if (!SSL_session_reused(connection))
-        TlsSessions().Remember(session_name, connection);
+        TlsSessions().Remember(session_name, {SSL_get1_session(connection), SSL_SESSION_free});
 }
 
 void Connection::Finish(error_code& error)

@@ -8,6 +8,7 @@
 #include <chrono>
 #include <optional>
 #include <string>
+#include <vector>
 
 // Only for the sources of the HTTP clients: these headers are heavy.
 namespace utility::net {
@@ -20,8 +21,9 @@ void ThrowIf(const error_code& error, const char* step);
 // How long a step may take; the tests make them shorter.
 struct TimeLimits {
     std::chrono::milliseconds resolve{10'000};
-    std::chrono::milliseconds connect{8'000};   // for each address of the host
-    std::chrono::milliseconds transfer{20'000}; // without one byte in or out
+    std::chrono::milliseconds connect{8'000};    // to a host, however many addresses it has
+    std::chrono::milliseconds next_address{250}; // before another one is tried beside those that are silent
+    std::chrono::milliseconds transfer{20'000};  // without one byte in or out
 };
 TimeLimits& Limits();
 
@@ -34,7 +36,9 @@ public:
 
     TimedSocket();
 
-    void Connect(const boost::asio::ip::tcp::endpoint& endpoint, error_code& error);
+    // To the first of the host's addresses that answers.
+    void Connect(const std::string& host, const std::vector<boost::asio::ip::tcp::endpoint>& endpoints,
+                 error_code& error);
     // In both directions.
     void Shutdown(error_code& error);
 

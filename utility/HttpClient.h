@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+struct addrinfo;
+
 namespace utility::net {
 
 using Headers = std::map<std::string, std::string>;
@@ -69,6 +71,10 @@ public:
     // The service is a port number. Empty on failure.
     std::vector<DNSResult> Resolve(const std::string& host, const std::string& service);
 };
+
+// Puts the address of a host that answers first before the others, for somebody who takes them in their order. When
+// none answers soon they stay as they are.
+void PutAnsweringFirst(const std::string& host, addrinfo*& addresses);
 
 // Begins, on a thread of its own, what the first HTTPS request of the process would otherwise have to do first.
 void PrepareTls();

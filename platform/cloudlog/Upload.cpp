@@ -136,7 +136,8 @@ Upload::Connection::Connection(const Target& target)
     CURL* curl = easy.get();
     TheCurl().easy_setopt(curl, CURLOPT_URL, target.Url().c_str());
     TheCurl().easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
-    if (!target.certificate_file.empty()) // beside the folder of the system's certificates
+    TheCurl().easy_setopt(curl, CURLOPT_PROXY, ""); // no request of ours takes one from the environment
+    if (!target.certificate_file.empty())           // beside the folder of the system's certificates
         TheCurl().easy_setopt(curl, CURLOPT_CAINFO, target.certificate_file.c_str());
     TheCurl().easy_setopt(curl, CURLOPT_ERRORBUFFER, error);
     TheCurl().easy_setopt(curl, CURLOPT_WRITEFUNCTION, Ignore);

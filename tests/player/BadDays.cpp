@@ -2,6 +2,7 @@
 
 #include "platform/window/Window.h"
 #include "tests/player/Stage.h"
+#include "tests/support/DeadAddress.h"
 #include "tests/support/StandIn.h"
 
 using desktop::RunFor;
@@ -16,7 +17,21 @@ std::string FilmOf(const StandIn& service, int episode = 1)
     return "https://" + service.Host() + "/films/lantern-tide/" + std::to_string(episode) + ".QUIBO_LD.mkv";
 }
 
+// Whatever the environment says: pages don't go through a proxy, so films don't either.
+const int proxy = setenv("http_proxy", "http://127.0.0.1:1", 1);
+
 } // namespace
+
+TEST_CASE("a film plays though the first address of its host is dead")
+{
+    TheDesktop();
+    StandIn service;
+    const std::string port = service.Host().substr(service.Host().find(':') + 1);
+    const DeadAddress dead(std::stoi(port));
+    Stage stage;
+    REQUIRE(stage.player.Play("https://localhost:" + port + "/films/lantern-tide/1.QUIBO_LD.mkv") == 1);
+    CHECK(stage.IsPlaying());
+}
 
 TEST_CASE("a film of the service plays, whatever becomes of the network")
 {

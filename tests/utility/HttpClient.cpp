@@ -5,6 +5,7 @@
 
 #include <chrono>
 
+#include "tests/support/DeadAddress.h"
 #include "tests/utility/TestServer.h"
 #include "utility/Connection.h"
 
@@ -142,6 +143,9 @@ TEST_CASE("Answers of all kinds")
               200, "unasked"},
              {"HTTP/1.1 200 OK\r\nContent-Encoding: gzip\r\nContent-Length: 3\r\n\r\nabc", 0, ""},
              {"HTTP/1.1 200 OK\r\nX: " + std::string(9000, 'x') + "\r\nContent-Length: 0\r\n\r\n", 0, ""},
+             {"HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n1;" + std::string(100'000, 'x') +
+                  "\r\na\r\n0\r\n\r\n",
+              0, ""},
              {"HTTP/1.1 200 OK\r\nContent-Length: 8388609\r\n\r\n" + std::string(8388609, 'x'), 0, ""},
              {"HTTP/1.1 200 OK\r\nContent-Length: 8388608\r\n\r\n" + std::string(8388608, 'x'), 200,
               std::string(8388608, 'x')},
@@ -200,6 +204,21 @@ TEST_CASE("Servers that are slow, gone or not there")
     CHECK(answer.response.status == 0);
     CHECK(answer.error == "");
     CHECK(answer.log == "curl --location --request GET 'ftp://h/' ");
+}
+
+TEST_CASE("A dead address of a host costs a moment, and only once")
+{
+    const Certificate certificate = Certificate::Make("DNS:localhost", &TrustedAuthority());
+    TestServer server(Always("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok"), &certificate);
+    const DeadAddress dead(server.Port());
+    CHttpClient client;
+    const auto begin = std::chrono::steady_clock::now();
+    CHECK(Get(client, server.Url("/", "localhost")).response.body == "ok");
+    CHECK(std::chrono::steady_clock::now() - begin < std::chrono::seconds(5));
+
+    Limits().next_address = std::chrono::hours(1);
+    CHECK(Get(client, server.Url("/", "localhost")).response.body == "ok");
+    Limits() = {};
 }
 
 TEST_CASE("Only the right certificate is trusted")

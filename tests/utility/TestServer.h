@@ -157,6 +157,7 @@ public:
     {
         return (tls_ ? "https://" : "http://") + host + ":" + std::to_string(port_) + target;
     }
+    int Port() const { return port_; }
     int Connections() const { return count_; }
 
 private:

@@ -30,9 +30,10 @@ void SayNothing(const char*, int, const char*, int, const char*, ...) {}
 
 } // namespace
 
-EngineLog::EngineLog(libvlc_instance_t* engine, const std::string& file) : file_(std::fopen(file.c_str(), "ae"))
+EngineLog::EngineLog(libvlc_instance_t* engine, const std::string& file, std::function<void()> sound_lost)
+    : sound_lost_(std::move(sound_lost)), file_(std::fopen(file.c_str(), "ae"))
 {
-    if (file_ && engine)
+    if (engine)
         libvlc_log_set(engine, OnLine, this);
 }
 
@@ -50,18 +51,21 @@ void EngineLog::OnLine(void* log, int level, const libvlc_log_t* context, const 
     libvlc_log_get_context(context, &module, nullptr, nullptr);
     char text[2000];
     std::vsnprintf(text, sizeof(text), format, values);
-    static_cast<EngineLog*>(log)->Write(std::string(module ? module : "main") + " " + NameOf(level) + ": " + text,
-                                        utility::time::GetTickCountInMS());
+    const std::string line = std::string(module ? module : "main") + " " + NameOf(level) + ": " + text;
+    auto* self = static_cast<EngineLog*>(log);
+    if (self->sound_lost_ && line.starts_with("vlcpulse error: cannot write"))
+        self->sound_lost_();
+    self->Write(line, utility::time::GetTickCountInMS());
 }
 
 void EngineLog::Write(const std::string& text, std::uint64_t now_ms)
 {
+    if (!file_)
+        return;
     const std::string line = utility::log::WithoutQueries(text);
     std::string kind = line;
     std::erase_if(kind, [](char character) { return character >= '0' && character <= '9'; });
     const std::lock_guard lock(mutex_);
-    if (!file_)
-        return;
     if (std::exchange(minute_, now_ms / 60000) != now_ms / 60000)
         TellLeftOut();
     if (++counts_[kind] > kLinesInMinute)

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -16,8 +17,9 @@ namespace player {
 // many more there were.
 class EngineLog {
 public:
-    // Behind what is in the file already. Must outlive the engine.
-    EngineLog(libvlc_instance_t* engine, const std::string& file);
+    // Behind what is in the file already; without a name there is none. Must outlive the engine. That the sound server
+    // has gone is told nowhere but here: for each piece of sound, on a thread of the engine.
+    EngineLog(libvlc_instance_t* engine, const std::string& file, std::function<void()> sound_lost = {});
 
     void Write(const std::string& text, std::uint64_t now_ms);
 
@@ -31,6 +33,7 @@ private:
     struct Close {
         void operator()(std::FILE* file) const { std::fclose(file); }
     };
+    const std::function<void()> sound_lost_;
     std::mutex mutex_;
     std::unique_ptr<std::FILE, Close> file_;
     std::map<std::string, int> counts_; // of each kind, in this minute

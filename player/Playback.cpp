@@ -41,8 +41,7 @@ std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND a
 Playback::Playback(Owned<libvlc_instance_t> engine, const EngineSettings& settings, HWND anchor)
     : settings_(settings), anchor_(anchor), engine_(std::move(engine))
 {
-    if (!settings.log_file.empty())
-        log_ = std::make_unique<EngineLog>(engine_.get(), settings.log_file);
+    log_ = std::make_unique<EngineLog>(engine_.get(), settings.log_file, [this] { OnSoundLost(); });
 }
 
 bool Playback::End(Milliseconds limit)
@@ -142,7 +141,8 @@ bool Playback::MakeMediaPlayer(libvlc_media_t* media)
     video_window_ = platform::IsWindow(anchor_) ? anchor_.load() : nullptr;
     libvlc_media_player_set_xwindow(player,
                                     static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(video_window_)));
-    libvlc_audio_set_volume(player, settings_.volume);
+    SetVolume(settings_.volume);
+    is_muted_ = false;
     libvlc_video_set_mouse_input(player, 0);
     libvlc_video_set_key_input(player, 0);
     Listen(true);
@@ -162,6 +162,47 @@ bool Playback::Stop()
     media_player_.reset();
     Post([] { malloc_trim(0); }); // the engine's threads leave much behind
     return true;
+}
+
+// ---- Sound
+
+int Playback::SetVolume(int volume)
+{
+    volume_ = volume;
+    return libvlc_audio_set_volume(media_player_.get(), volume) == 0;
+}
+
+int Playback::SetMute(int mute)
+{
+    is_muted_ = mute != 0;
+    libvlc_audio_set_mute(media_player_.get(), mute);
+    return 1;
+}
+
+void Playback::OnSoundLost()
+{
+    constexpr std::uint64_t kPatience = 1000; // a server that starts anew needs a moment
+    const std::uint64_t now = GetTickCountInMS();
+    if (now - sound_renewed_ < kPatience)
+        return;
+    sound_renewed_ = now;
+    Post([this] { RenewSound(); });
+}
+
+// The engine goes on writing to the server that has gone: it takes a new one only for a track that begins.
+void Playback::RenewSound()
+{
+    libvlc_media_player_t* player = media_player_.get();
+    if (!player)
+        return;
+    libvlc_audio_output_set(player, "pulse");
+    if (libvlc_audio_get_volume(player) < 0) // no server answers
+        return;
+    const int track = libvlc_audio_get_track(player);
+    libvlc_audio_set_track(player, -1);
+    libvlc_audio_set_track(player, track);
+    SetVolume(volume_);
+    SetMute(is_muted_);
 }
 
 // ---- What happens

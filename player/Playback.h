@@ -60,6 +60,8 @@ public:
     // Only on the engine's thread, so inside Ask.
     PlayerError Play(const OnlineMedia& media);
     bool Stop();
+    int SetVolume(int volume);
+    int SetMute(int mute);
 
     void SetAnchor(HWND anchor) { anchor_ = anchor; }
     void GuardSeek(int target);
@@ -91,6 +93,9 @@ private:
     bool SetMedia(libvlc_media_t* media);
     bool MakeMediaPlayer(libvlc_media_t* media);
 
+    void OnSoundLost();
+    void RenewSound();
+
     static void OnEngineEvent(const libvlc_event_t* event, void* playback);
     void Listen(bool listen);
     void Handle(const News& news);
@@ -109,9 +114,12 @@ private:
     Owned<libvlc_media_player_t> media_player_;
     HWND video_window_ = nullptr; // where the media player draws
     bool buffering_ = false;
+    int volume_ = 0;
+    bool is_muted_ = false;
 
     std::atomic<int> media_ = 0; // counts them: news of an earlier one are old
     std::atomic<int> last_time_ = 0;
+    std::atomic<std::uint64_t> sound_renewed_ = 0; // when that was tried last
     std::mutex seek_mutex_;
     SeekGuard seek_guard_;
 

@@ -209,8 +209,9 @@ float VLCPlayer::GetRate()
 
 int VLCPlayer::SetVolume(int volume)
 {
-    return Ask(CurrentPlayback(), ControlLimit, 0,
-               [volume](libvlc_media_player_t* player) { return libvlc_audio_set_volume(player, volume) == 0; });
+    const auto playback = CurrentPlayback();
+    return Ask(playback, ControlLimit, 0,
+               [playback, volume](libvlc_media_player_t*) { return playback->SetVolume(volume); });
 }
 
 int VLCPlayer::GetVolume()
@@ -220,10 +221,8 @@ int VLCPlayer::GetVolume()
 
 void VLCPlayer::SetMute(int mute)
 {
-    Ask(CurrentPlayback(), ControlLimit, 0, [mute](libvlc_media_player_t* player) {
-        libvlc_audio_set_mute(player, mute);
-        return 1;
-    });
+    const auto playback = CurrentPlayback();
+    Ask(playback, ControlLimit, 0, [playback, mute](libvlc_media_player_t*) { return playback->SetMute(mute); });
 }
 
 int VLCPlayer::IsMute()

@@ -157,6 +157,33 @@ TEST_CASE("A film that is shorter than the service says ends all the same, and s
     });
 }
 
+TEST_CASE("A film that stands still gets no newer in the history")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
+        const auto pause_a_while = [&] {
+            player.PlayEpisodeOfDrama(kSeries, 1, 4, {}, {}, 0, 1, {});
+            REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 2000; }));
+            player.Pause(PLAY_STATE_PAUSED);
+            REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+            desktop::RunFor(1000); // the engine says where it has come to
+            REQUIRE(history.Find(kSeries));
+        };
+        pause_a_while();
+        channel::HistoryAlbumStruct by_phone = *history.Find(kSeries);
+        by_phone.progress = 120;
+        by_phone.timestamp += 1000;
+        history.Put(by_phone);
+        player.ClosePlayer();
+        CHECK(history.Find(kSeries)->progress == 120);
+
+        pause_a_while();
+        history.Delete([](const auto&) { return true; });
+        player.ClosePlayer();
+        CHECK_FALSE(history.Find(kSeries));
+    });
+}
+
 TEST_CASE("What is closed before its first picture has its place in the history")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -109,4 +109,10 @@ TEST_CASE("the service's records are merged into the local ones")
     CHECK(result == "renamed/Ц/1 older/B/2 same/A/1 new/D/2 ");
     CHECK(merged[2].horizontalUrl == "cover");
     CHECK(merged[2].resourceNum == 12);
+
+    // A wrong clock's time, which is still to come, holds up nothing that the service has been told since.
+    HistoryAlbumStruct ahead = Watched("same", "A", utility::time::GetCurrentTimestampInMS() + 3'600'000, 3);
+    CHECK(MergeLocalHistory(service, {ahead})[0].progress == 3);
+    ahead.state = HISTORY_STATE_UPLOADED;
+    CHECK(MergeLocalHistory(service, {ahead})[0].progress != 3);
 }

@@ -2,6 +2,7 @@
 
 #include "ZQClient/core/Language.h"
 #include "ZQClient/data/channel/BadgeTable.h"
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
 #include "uikit/core/LangStrings.h"
@@ -52,10 +53,15 @@ namespace {
 
 constexpr std::uint64_t kDayInMS = 24 * 60 * 60 * 1000;
 
+std::uint64_t Now()
+{
+    return CZQClientEnvManager::GetInstance().GetServerTimestamp();
+}
+
 // When today began where the viewer is, in milliseconds.
 std::uint64_t LocalMidnight()
 {
-    const std::time_t now = std::time(nullptr);
+    const auto now = static_cast<std::time_t>(Now() / 1000);
     std::tm day{};
     localtime_r(&now, &day);
     day.tm_hour = day.tm_min = day.tm_sec = 0;
@@ -194,18 +200,15 @@ std::vector<HistoryAlbumStruct> MergeLocalHistory(const std::vector<HistoryAlbum
 
 void MergeHistoryRow(HistoryAlbumStruct& local, const HistoryAlbumStruct& from_service)
 {
-    if (local.timestamp < from_service.timestamp) {
+    // A time that is still to come was a wrong clock's, and tells nothing of what the service has been told since.
+    const bool has_time = local.timestamp <= Now() || local.state == HISTORY_STATE_LOCAL;
+    if (!has_time || local.timestamp < from_service.timestamp) {
         local = from_service;
         return;
     }
-    // What was watched here last stays; the service knows best how the album looks.
-    if (!from_service.horizontalUrl.empty())
-        local.horizontalUrl = from_service.horizontalUrl;
-    local.cornerInfoList = from_service.cornerInfoList;
-    local.score = from_service.score;
-    local.resourceStatus = from_service.resourceStatus;
-    local.resourceNum = from_service.resourceNum;
-    local.contentTitle = from_service.contentTitle; // it may be in another language now
+    const std::string cover = from_service.horizontalUrl.empty() ? local.horizontalUrl : from_service.horizontalUrl;
+    static_cast<HistoryLooks&>(local) = from_service;
+    local.horizontalUrl = cover;
 }
 
 } // namespace historyparser

@@ -16,27 +16,33 @@ enum HistoryState {
     HISTORY_STATE_FROM_SERVICE = 2,
 };
 
-// What a viewer watched last of one album; also a row of the local table "play_history".
-struct HistoryAlbumStruct {
-    int category = -1;
+// How an album looks in the history. The service knows it best: a title may have got another language since.
+struct HistoryLooks {
     std::string contentTitle;
+    std::string horizontalUrl;
+    int resourceStatus = -1;
+    int resourceNum = 0;
+    CornerInfoMap cornerInfoList;
+    double score = -1.0;
+
+    bool operator==(const HistoryLooks&) const = default;
+};
+
+// What a viewer watched last of one album; also a row of the local table "play_history".
+struct HistoryAlbumStruct : HistoryLooks {
+    int category = -1;
     std::string contentId; // of the album, in decimal; the key of a record in every list
     std::string contentEpisodeId;
     int episodeNo = 0;
-    std::string horizontalUrl;
     int totalDuration = 0; // seconds
     int progress = 0;      // seconds
     std::string lastWatchTime;
     std::string definition;
     int type = 0;
-    std::uint64_t timestamp = 0; // of watching, in milliseconds
+    std::uint64_t timestamp = 0; // when the film last moved there, by the service's clock, in milliseconds
     bool finish = false;
     int realPlayTime = 0;
     double rate = 1.0;
-    int resourceStatus = -1;
-    int resourceNum = 0;
-    CornerInfoMap cornerInfoList;
-    double score = -1.0;
     std::string backendHistoryId;
     std::uint64_t backendUid = 0;
     std::uint64_t backendTag = 0;
@@ -52,6 +58,8 @@ struct HistoryGroupStruct {
     std::wstring title;
     std::wstring titleKey;
     std::vector<HistoryAlbumStruct> items; // newest first
+
+    bool operator==(const HistoryGroupStruct&) const = default;
 };
 
 using HistoryUploadList = std::vector<HistoryAlbumStruct>;

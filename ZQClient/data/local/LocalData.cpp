@@ -52,18 +52,12 @@ bool CLocalData::Init()
         if (const auto* user = static_cast<const login::UserInfo*>(value))
             history.OnSignedOut(std::to_string(user->userId));
     });
-    // Deletions are written at once: what a viewer wanted gone must not come back after a crash.
-    WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [&] {
-        history.Replace({});
-        history.Write();
-    });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [&] { history.Delete([](const auto&) { return true; }); });
     WhenAnnounced(*this, EVENT_ID_HISTORY_ITEM_DELETED, [&](void* value) {
-        WatchHistory::Records left = history.GetAll();
         if (const auto* deleted = static_cast<const WatchHistory::Records*>(value))
-            for (const auto& record : *deleted)
-                std::erase_if(left, [&](const auto& kept) { return kept.contentId == record.contentId; });
-        history.Replace(std::move(left));
-        history.Write();
+            history.Delete([&](const auto& record) {
+                return std::ranges::count(*deleted, record.contentId, &channel::HistoryAlbumStruct::contentId) > 0;
+            });
     });
     return true;
 }

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/local/Rows.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "utility/Client.h"
@@ -12,17 +13,23 @@
 
 using channel::historyparser::NewerFirst;
 using soci::use;
+using utility::time::GetTickCountInMS;
 using namespace std::chrono_literals;
 
 namespace {
 
 constexpr std::uint64_t kKept = 60ULL * 24 * 3600 * 1000; // milliseconds
 
+// On the service's clock, by which the places of all devices are compared.
+std::uint64_t TimeOf(std::uint64_t ticks)
+{
+    return CZQClientEnvManager::GetInstance().GetServerTimestamp() - (GetTickCountInMS() - ticks);
+}
+
 } // namespace
 
 WatchHistory::WatchHistory(Database& database) : database_(database)
 {
-    DeleteExpired();
     Load();
 }
 
@@ -59,6 +66,37 @@ void WatchHistory::Put(Record record)
     Note({{{record.uid, record.contentId}, record}});
     std::erase_if(records_, [&](const Record& old) { return old.contentId == record.contentId; });
     records_.insert(std::ranges::lower_bound(records_, record, NewerFirst), record);
+}
+
+void WatchHistory::PutPlace(Record record, std::uint64_t moved_at)
+{
+    if (moved_at <= settled_at_)
+        return;
+    settled_at_ = GetTickCountInMS();
+    record.timestamp = TimeOf(moved_at);
+    if (record.uid != GetOwner())
+        return Note({{{record.uid, record.contentId}, record}});
+
+    if (const Record* before = Find(record.contentId)) {
+        if (before->contentEpisodeId == record.contentEpisodeId && before->progress == record.progress)
+            return; // it began there, and that was all
+        if (before->timestamp > record.timestamp && is_time_known_ && before->timestamp <= TimeOf(settled_at_))
+            return;
+        // Or a wrong clock's time would bring the place before back.
+        record.timestamp = std::max(record.timestamp, before->timestamp + 1);
+    }
+    if (!is_time_known_)
+        moved_at_[record.contentId] = moved_at;
+    Put(std::move(record));
+}
+
+void WatchHistory::Delete(const std::function<bool(const Record&)>& which)
+{
+    settled_at_ = GetTickCountInMS(); // a film that stands still does not bring its title back
+    Records left = records_;
+    std::erase_if(left, which);
+    Replace(std::move(left));
+    Write(); // nor does a crash
 }
 
 void WatchHistory::Replace(Records records)
@@ -164,11 +202,23 @@ void WatchHistory::OnSignedOut(const std::string& owner)
     });
 }
 
-void WatchHistory::DeleteExpired()
+void WatchHistory::OnTimeKnown()
 {
+    if (std::exchange(is_time_known_, true))
+        return;
+    for (const auto& [content_id, moved_at] : std::exchange(moved_at_, {})) {
+        if (const Record* found = Find(content_id)) {
+            Record record = *found;
+            record.timestamp = TimeOf(moved_at);
+            Put(std::move(record));
+        }
+    }
+    // What the service has had with a time that is still to come, it has to be told with a later one.
     database_.Run("DeleteExpiredHistory", "delete local history data failed, ", [](soci::session& session) {
-        const std::uint64_t now = utility::time::GetCurrentTimestampInMS();
+        const std::uint64_t now = TimeOf(GetTickCountInMS());
         session << "DELETE FROM play_history WHERE LOCAL_TIMESTAMP < " << now - std::min(now, kKept);
+        session << "UPDATE play_history SET LOCAL_TIMESTAMP=" << now << " WHERE STATE=0 AND LOCAL_TIMESTAMP > " << now;
         return true;
     });
+    Load();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -23,7 +24,7 @@ public:
     using Record = channel::HistoryAlbumStruct;
     using Records = std::vector<Record>;
 
-    explicit WatchHistory(Database& database); // without what is older than sixty days
+    explicit WatchHistory(Database& database);
 
     // Whose list this is: the viewer's, also while the service can't say whether they are still signed in. Empty for
     // nobody.
@@ -35,23 +36,31 @@ public:
 
     void Put(Record record);       // in place of what its title had
     void Replace(Records records); // all; what is not among them is deleted
+    // A film that plays here has last moved at that time, of utility::time::GetTickCountInMS. The newer place counts:
+    // what was watched elsewhere since, or deleted, stays so. A film belongs to the viewer whom its record names.
+    void PutPlace(Record record, std::uint64_t moved_at);
+    void Delete(const std::function<bool(const Record&)>& which); // at once, and for good
 
     void Load();         // the list of who watches now
     void FollowViewer(); // loads when that is another than before
     // Keeps only what the service does not have yet.
     void OnSignedOut(const std::string& owner);
+    // The service has told its time: only now it is known what is too old, or what a wrong clock has noted.
+    void OnTimeKnown();
     bool Write(); // at once, all that is not written yet; any thread
 
 private:
     // Of an owner and a title. Nothing stands for a deletion.
     using Changes = std::map<std::pair<std::string, std::string>, std::optional<Record>>;
 
-    void DeleteExpired();
     void Note(Changes changes);
 
     Database& database_;
     Records records_;
     std::optional<std::string> owner_; // of the records; none when some of theirs may be missing
+    bool is_time_known_ = false;
+    std::map<std::string, std::uint64_t> moved_at_; // by title, of what was noted before the time was known
+    std::uint64_t settled_at_ = 0;                  // what has not moved since then is noted, or deleted
     std::mutex unwritten_mutex_;
     Changes unwritten_;
 };

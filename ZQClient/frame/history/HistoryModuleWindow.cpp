@@ -22,20 +22,6 @@ constexpr int kAroundCards = 32;
 constexpr int kCardGap = 16;
 constexpr double kCardRatio = 0.742;
 
-std::string Describe(const std::vector<channel::HistoryGroupStruct>& groups)
-{
-    std::string text;
-    for (const channel::HistoryGroupStruct& group : groups) {
-        for (const channel::HistoryAlbumStruct& record : group.items)
-            text += record.contentId + ' ' + std::to_string(record.timestamp) + record.contentTitle +
-                    record.horizontalUrl + channel::CornerInfoToText(record.cornerInfoList) +
-                    std::to_string(record.score) + std::to_string(record.resourceStatus) + ' ' +
-                    std::to_string(record.resourceNum);
-        text += '\n';
-    }
-    return text;
-}
-
 } // namespace
 
 ui::Control* CHistoryModuleWindow::CreateControl(const std::wstring& name)
@@ -129,8 +115,10 @@ void CHistoryModuleWindow::LoadHistoryData()
     if (!platform::IsWindowVisible(GetHWND()))
         return;
     history::Records records = history::Newest();
+    for (channel::HistoryAlbumStruct& record : records)
+        record.state = 0; // does not show: an upload is no reason to make the cards again
     const std::vector<channel::HistoryGroupStruct> groups = channel::historyparser::GroupHistoryByDate(records);
-    if (const std::string list = Describe(groups); std::exchange(shown_, list) != list)
+    if (std::exchange(shown_, groups) != groups)
         CHistoryGridBox::Refill(*client_, [&] {
             for (const channel::HistoryGroupStruct& group : groups) {
                 if (group.items.empty())

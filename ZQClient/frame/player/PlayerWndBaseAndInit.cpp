@@ -278,13 +278,17 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
         duration_ms = record.durationMs;
     if (position_ms < 1)
         position_ms = std::max(wish_.position_ms, 0);
+    else
+        moved_at_ms_ = utility::time::GetTickCountInMS(); // it has just come there
     if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || duration_ms < 1)
         return;
 
     const auto episode = std::ranges::find(drama_detail_.episodeVo, record.episodeId, &channel::EpisodeStruct::id);
 
+    if (viewer_.empty()) // who signs in over a film has watched it
+        viewer_ = WatchHistory::GetOwner();
     channel::HistoryAlbumStruct row;
-    row.uid = WatchHistory::GetOwner();
+    row.uid = viewer_;
     row.contentId = record.dramaId;
     row.contentEpisodeId = record.episodeId;
     row.contentTitle = drama_detail_.name;
@@ -298,12 +302,11 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     row.definition =
         record.isOnline ? record.definition : CZQClientEnvManager::GetInstance().GetSettings().player.quality;
     row.rate = rate < 0.1f ? wish_.speed : rate;
-    row.timestamp = static_cast<std::uint64_t>(NowInMs());
     row.cornerInfoList = drama_detail_.cornerInfoList;
     row.score = drama_detail_.score;
 
     ++history_save_count_;
-    CLocalData::GetInstance().GetWatchHistory().Put(row);
+    CLocalData::GetInstance().GetWatchHistory().PutPlace(std::move(row), moved_at_ms_);
     if (!local_only && IsViewerSignedIn() && (force_upload || history_save_count_ % kSavesUntilUpload == 0))
         history::Upload();
 }

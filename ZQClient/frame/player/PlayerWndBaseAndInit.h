@@ -127,8 +127,8 @@ protected:
     virtual void SetPlayState(int state, int sub_state = -1); // and tells the event bus
 
     // ---- Watch progress
-    // Writes how far the episode was watched. Below 1 (0.1 for the rate) means what the window knows itself. Now and
-    // then, and when it is forced, what waits for the service goes there too.
+    // Writes how far the episode was watched, unless that has been written. Below 1 (0.1 for the rate) means what the
+    // window knows itself. Now and then, and when it is forced, what waits for the service goes there too.
     void SaveHistory(bool force_upload, bool local_only = false, float rate = 0, int position_ms = 0,
                      int duration_ms = 0);
     int GetLocalHistoryProgress(const std::string& episode_id) const; // seconds
@@ -176,6 +176,8 @@ protected:
     int play_state_ = PLAY_STATE_CLOSED;
     int play_sub_state_ = 0;
     std::uint64_t page_view_start_ms_ = 0; // of utility::time::GetTickCountInMS
+    std::uint64_t moved_at_ms_ = 0;        // the same; when the film last ran, or the viewer led it elsewhere
+    std::string viewer_;                   // in whose history it is; see WatchHistory::GetOwner
 
 private:
     void InitWindow() override;

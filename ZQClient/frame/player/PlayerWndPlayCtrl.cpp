@@ -115,7 +115,7 @@ void CPlayerWndPlayCtrl::SeekTo(int ms)
     const int length = front_.record.durationMs;
     // The engine begins no film at its very end.
     wish_.position_ms = std::clamp(ms, 0, limit > 0 ? limit : length > 0 ? length - 1 : std::max(ms, 0));
-    sought_at_ms_ = utility::time::GetTickCountInMS();
+    moved_at_ms_ = sought_at_ms_ = utility::time::GetTickCountInMS();
     ShowPosition();
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_SEEKED, wish_.position_ms / 1000);
     if (HasEnded(play_state_))

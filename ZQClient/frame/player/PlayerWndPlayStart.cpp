@@ -182,7 +182,9 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     record.isFullScreen = IsFullScreen();
     play_info_ = {};
     front_.video_size = {};
-    page_view_start_ms_ = utility::time::GetTickCountInMS();
+    page_view_start_ms_ = moved_at_ms_ = utility::time::GetTickCountInMS();
+    if (!wish.is_continuous)
+        viewer_ = WatchHistory::GetOwner();
 
     if (cover_) {
         cover_->ClearDanmu();

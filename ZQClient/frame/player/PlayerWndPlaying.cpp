@@ -124,6 +124,8 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     last_time_ms_ = last_progress_ms_ = now;
     sought_at_ms_ = 0;
     front_.position_ms = wish_.position_ms = position_ms;
+    if (wish_.pause == 0)
+        moved_at_ms_ = now;
     ShowPosition();
     if (is_first)
         OnFirstFrame();

@@ -13,6 +13,7 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Digits.h"
+#include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
 #include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
@@ -129,8 +130,10 @@ bool CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer
     }
 
     if (const auto time = headers.find("currentTime"); time != headers.end()) {
-        if (const std::uint64_t milliseconds = data::LeadingNumber(time->second))
+        if (const std::uint64_t milliseconds = data::LeadingNumber(time->second)) {
             CZQClientEnvManager::GetInstance().SetServerTime(milliseconds);
+            CLocalData::GetInstance().GetWatchHistory().OnTimeKnown();
+        }
         LOG(INFO) << "CMainFrameChannel::OnChannelNavigatorDataResponse server time: " << time->second;
     }
     items_ = std::move(*items);

@@ -9,6 +9,7 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
+#include "utility/Time.h"
 
 using channel::HistoryAlbumStruct;
 using namespace channel::historyparser;
@@ -20,6 +21,9 @@ namespace {
 // What was asked for before a deletion, or is uploaded during one, would bring the deleted back.
 int deletions_begun = 0;
 int deletions_running = 0;
+
+constexpr std::uint64_t kFresh = 60'000; // milliseconds
+std::uint64_t answered_at = 0;           // of utility::time::GetTickCountInMS
 
 WatchHistory& Local()
 {
@@ -96,12 +100,19 @@ void Sync(std::function<void(const std::string& answer)> done)
             if (answer.empty()) {
                 LOG(ERROR) << "history::OnHistoryResponse get history data empty.";
             } else if (!token.empty() && token == GetViewerToken() && deletions == deletions_begun) {
-                if (auto records = ParseHistoryData(answer))
+                if (auto records = ParseHistoryData(answer)) {
                     Merge(std::move(*records));
+                    answered_at = utility::time::GetTickCountInMS();
+                }
                 Upload();
             }
             done(answer);
         });
+}
+
+bool IsSyncDue()
+{
+    return IsViewerSignedIn() && utility::time::GetTickCountInMS() - answered_at > kFresh;
 }
 
 void Upload()

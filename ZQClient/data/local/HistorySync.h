@@ -19,6 +19,8 @@ Records Newest(std::size_t most = 200);
 
 // Takes in the service's records, then uploads ours. The callback gets the answer, empty when none came.
 void Sync(std::function<void(const std::string& answer)> done);
+// Whether the viewer may have watched on elsewhere since the last answer.
+bool IsSyncDue();
 // Only the second half: what the service does not have yet.
 void Upload();
 

@@ -269,6 +269,13 @@ void CPersonalCenterWindow::OnSignedOut()
         Shown()->Refresh(false, false);
 }
 
+void CPersonalCenterWindow::FetchHistory()
+{
+    CModuleWindow* window = modules_[MODULE_HISTORY].window;
+    if (window && history::IsSyncDue())
+        window->Refresh(false, false);
+}
+
 // The viewer may be watching elsewhere while the history stands open.
 LRESULT CPersonalCenterWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {

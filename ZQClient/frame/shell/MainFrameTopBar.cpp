@@ -83,6 +83,8 @@ LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lPar
         for (ui::Control* button : {main_feedback_btn_, download_app_btn_})
             button->SetVisible(width >= kSmallest);
     }
+    if (message == WM_ACTIVATE && wParam != WA_INACTIVE && personal_center_)
+        personal_center_->FetchHistory();
     if (search_ && search_->HandleMessage(message, wParam))
         return 0;
     return CMainFrameChannel::HandleMessage(message, wParam, lParam);

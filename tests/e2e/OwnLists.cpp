@@ -108,6 +108,21 @@ TEST_CASE("Favourites are deleted while the service fails once")
     CHECK(Holds(viewer, kFavourites, 2));
 }
 
+TEST_CASE("Who could not be signed in yet is not told that they have no favourites")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Keep(viewer, "favourites", 4);
+    viewer.service.Stop();
+    Client client;
+    Use(viewer, "main_download_btn");
+    Use(viewer, "collect");
+    Use(viewer, "net_refresh");
+    CHECK_FALSE(WaitUntil([&] { return !viewer.reader.Find("net_refresh", 0); }, 1000));
+    viewer.service.Start();
+    CHECK(Holds(viewer, kFavourites, 4));
+}
+
 TEST_CASE("Favourites come page by page, and a page that fails leaves the others")
 {
     Viewer viewer;

@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "utility/String.h"
@@ -25,8 +26,9 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
     if (!IsBuilt())
         return;
     CLoginInterface* login = GetLoginInterface();
-    has_failed_ = false;
-    net_disconnect_box_->SetVisible(login->IsUserInfoUnreachable());
+    // Who could not be asked for yet may have something here.
+    has_failed_ = !login->IsLoggedIn() && !login->GetSavedUserInfo().token.empty();
+    net_disconnect_box_->SetVisible(has_failed_ || login->IsUserInfoUnreachable());
     if (!login->IsLoggedIn())
         return ShowContent();
     if (IsEmpty())
@@ -59,7 +61,7 @@ void CServiceModuleWindow::OnNetRefreshClicked()
 {
     GetLoginInterface()->RefreshUserInfo(true, 30000);
     Refresh(false, true);
-    net_disconnect_box_->SetVisible(false);
+    net_disconnect_box_->SetVisible(has_failed_);
 }
 
 void CServiceModuleWindow::OnSignedOut()

@@ -1,6 +1,10 @@
 #include <doctest/doctest.h>
 
-#include "tests/e2e/Films.h"
+#include <chrono>
+#include <thread>
+
+#include "tests/desktop/OtherProgram.h"
+#include "tests/e2e/Pages.h"
 #include "tests/e2e/SignIn.h"
 #include "tests/e2e/StoredHistory.h"
 
@@ -116,6 +120,48 @@ TEST_CASE("A title that was watched on elsewhere goes on there, though this mach
     REQUIRE((viewer.reader.Find("row_title", kLong) && viewer.Click("desc")));
     REQUIRE(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1001", 3)));
     CHECK(e2e::ClockOf(viewer) >= 49);
+}
+
+TEST_CASE("The service is asked what was watched elsewhere when the window comes to the front again")
+{
+    e2e::Viewer viewer;
+    desktop::OtherProgram desk;
+    e2e::SignIn(viewer);
+    viewer.service.Spoil(R"({"path": ")" + kHistory + R"(findLimit", "code": "A0404"})"); // none yet
+    e2e::Client client;
+    const HWND main = viewer.MainWindow(kLong);
+    REQUIRE(viewer.service.WaitForRequest(kHistory + "findLimit", 1, kLong));
+    viewer.service.Control("watch", R"({"email": "mira@example.org", "id": 1001, "progress": 50, "episode": 2})");
+    viewer.service.Clear("weather");
+    CHECK(CountRows() == 0);
+    const auto comes_back = [&] {
+        desk.Minimize(main);
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        desk.Activate(main);
+        return e2e::WaitUntil([&] { return CountRows("POSITION=50") == 1; }, 3000);
+    };
+    CHECK(e2e::WaitUntil(comes_back, kLong));
+}
+
+TEST_CASE("What is deleted from the history is followed no more")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    for (const std::string id : {"1001", "1003"})
+        viewer.service.Control("watch",
+                               R"({"email": "mira@example.org", "progress": 50, "episode": 2, "id": )" + id + "}");
+    e2e::Client client;
+    const auto follows = [&](std::size_t count) {
+        return e2e::WaitUntil([&] { return e2e::TextsIn(viewer, "card_container", "title").size() == count; }, kLong);
+    };
+    REQUIRE((viewer.reader.Find("navigator_99999999", kLong) && viewer.Click("navigator_99999999")));
+    REQUIRE(follows(2));
+    REQUIRE(OpenHistory(viewer));
+    REQUIRE(viewer.reader.Find("title_text_1", kLong));
+    REQUIRE(DeleteFirst(viewer));
+    REQUIRE(e2e::WaitUntil([] { return CountRows() == 1; }, kLong));
+    REQUIRE(viewer.Click("navigator_99999999"));
+    CHECK(follows(1));
 }
 
 TEST_CASE("The history shows without the service, and only what the service has deleted goes")

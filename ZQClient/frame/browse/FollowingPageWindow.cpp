@@ -26,6 +26,11 @@ bool CFollowingPageWindow::InitPage()
 {
     // The film's last place was sent before this is announced.
     WhenAnnounced(*this, EVENT_ID_PLAYER_STOPPED, [this] { RenewFollowingRow(); });
+    for (const int deletion : {EVENT_ID_HISTORY_CLEARED, EVENT_ID_HISTORY_ITEM_DELETED})
+        WhenAnnounced(*this, deletion, [this] {
+            if (!IsEmpty())
+                Refresh(false, false);
+        });
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "ZQClient/main/MainThread.h"
 
+#include <glib-unix.h>
 #include <glog/logging.h>
 #include <unistd.h>
 
@@ -33,17 +34,30 @@ void SaveWhatPlays()
         player->StopAndQuit();
 }
 
+// Waits until the thread has done what it was asked to.
+void Finish(uthread::ThreadId thread, std::chrono::milliseconds longest)
+{
+    auto done = std::make_shared<std::promise<void>>();
+    const std::future<void> is_done = done->get_future();
+    nbase::PostTaskToThread(thread, [done = std::move(done)] { done->set_value(); });
+    if (is_done.wait_for(longest) != std::future_status::ready)
+        LOG(ERROR) << "MainThread::Cleanup " << uthread::GetThreadName(thread) << " is still busy.";
+}
+
 // The last films' progress, and what the disk did not take before.
 void WriteWatchHistory()
 {
-    auto done = std::make_shared<std::promise<void>>();
-    const std::future<void> written = done->get_future();
-    nbase::PostTaskToThread(uthread::DB, [done = std::move(done)] {
-        CLocalData::GetInstance().GetWatchHistory().Write();
-        done->set_value();
-    });
-    if (written.wait_for(2s) != std::future_status::ready)
-        LOG(ERROR) << "MainThread::Cleanup the database is still busy.";
+    nbase::PostTaskToThread(uthread::DB, [] { CLocalData::GetInstance().GetWatchHistory().Write(); });
+    Finish(uthread::DB, 2s);
+    Finish(uthread::NET, 800ms); // the service hears of them, too
+}
+
+// When the session ends, or a terminal.
+gboolean EndInOrder(gpointer)
+{
+    SaveWhatPlays();
+    platform::PostQuitMessage(0);
+    return G_SOURCE_CONTINUE;
 }
 
 } // namespace
@@ -53,6 +67,8 @@ MainThread::MainThread() : FrameworkThread(uthread::GetThreadName(uthread::UI), 
 void MainThread::Init()
 {
     platform::SetDisplayLostHandler(SaveWhatPlays);
+    for (const int signal : {SIGTERM, SIGHUP, SIGINT})
+        g_unix_signal_add(signal, EndInOrder, nullptr);
     uthread::StartWorkerThreads();
     const std::wstring language = utility::string::s2ws(CZQClientEnvManager::GetInstance().GetLanguageCode());
     ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/", CreateSharedControl,

@@ -1,8 +1,10 @@
 #include <doctest/doctest.h>
 
+#include <csignal>
+
 #include "tests/e2e/Films.h"
 #include "tests/e2e/SignIn.h"
-#include "tests/e2e/Watched.h"
+#include "tests/e2e/StoredHistory.h"
 
 using e2e::LastWatched;
 
@@ -46,4 +48,28 @@ TEST_CASE("How far a signed-in viewer has come reaches the service when the play
             return sent.find(film.id) != std::string::npos && progress >= seen;
         },
         20000));
+}
+
+TEST_CASE("However the client ends in the middle of a film, the service knows how far that was")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    e2e::Client client;
+    const e2e::Film film = e2e::ClickFirstPoster(viewer);
+    REQUIRE(e2e::WaitForPicture(viewer, film));
+    REQUIRE(e2e::WaitUntil([&] { return e2e::ClockOf(viewer) > 3; }, 60000));
+    SUBCASE("by the tray")
+    {
+        REQUIRE(viewer.tray->ReadMenu().size() == 1);
+        viewer.tray->Choose(0);
+    }
+    SUBCASE("with the session")
+    {
+        kill(client.Id(), SIGTERM);
+    }
+    CHECK(client.WaitForEnd() == 0);
+    const int place = e2e::AskDatabase("SELECT POSITION FROM play_history");
+    CHECK(place > 2);
+    const std::string known = viewer.service.Control("store");
+    CHECK(known.find("\"progress\":" + std::to_string(place) + ",") != std::string::npos);
 }

@@ -284,7 +284,8 @@ void CDataCenter::RequestPlayHistoryDelBatchAll(Text token, AnswerCallback callb
 void CDataCenter::UploadPlayHistoryBatch(Text token, const channel::HistoryUploadList& records,
                                          HistoryUploadCallback callback)
 {
-    PostUnlessQuitting(NET, [=, this, token = std::string(token)] {
+    // Also when the client ends, or a phone would not know how far the film was watched until the next start.
+    const auto upload = [=, this, token = std::string(token)] {
         std::string answer;
         std::size_t done = 0;
         do {
@@ -302,7 +303,8 @@ void CDataCenter::UploadPlayHistoryBatch(Text token, const channel::HistoryUploa
             if (callback)
                 callback(answer, ids);
         });
-    });
+    };
+    nbase::PostTaskToThread(NET, ToWeakCallback(upload));
 }
 
 // ---- Signing in

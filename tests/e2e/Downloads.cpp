@@ -2,7 +2,7 @@
 
 using namespace e2e;
 
-TEST_CASE("A downloaded episode plays after a new start with the service gone, and its progress is kept")
+TEST_CASE("A downloaded episode plays after a new start with the service gone, and its progress stays its viewer's")
 {
     Viewer viewer;
     const std::string user = std::to_string(SignIn(viewer, "tor@example.org").userId);
@@ -15,6 +15,7 @@ TEST_CASE("A downloaded episode plays after a new start with the service gone, a
         REQUIRE(ClosePlayer(viewer));
         REQUIRE(WaitUntil([] { return CountFinishedDownloads() == 1; }, kWholeEpisode));
     }
+    viewer.service.Control("sign-out", R"({"email": "tor@example.org"})"); // which the client can't know yet
     viewer.service.Stop();
     Client client;
     Use(viewer, "main_download_btn");
@@ -26,9 +27,21 @@ TEST_CASE("A downloaded episode plays after a new start with the service gone, a
     REQUIRE(WaitUntil([&] { return AskDatabase(progress) > 0; }, kPatience));
 
     REQUIRE(ClosePlayer(viewer));
-    std::filesystem::remove_all(utility::fs::FileSystem::get_video_dir());
+    const std::filesystem::path folder = utility::fs::FileSystem::get_video_dir();
+    const std::filesystem::path elsewhere = folder.parent_path().parent_path() / "elsewhere";
+    std::filesystem::rename(folder, elsewhere);
     Use(viewer, "play");
     CHECK(Says(viewer, "notice_text", "does not exist"));
+    REQUIRE(ClosePlayer(viewer));
+    std::filesystem::rename(elsewhere, folder);
+
+    Use(viewer, "play");
+    REQUIRE(WaitForPicture(viewer, film));
+    viewer.service.Start();
+    REQUIRE(viewer.service.WaitForRequest("/home/pc/navigationBar", 1, kPatience));
+    const int known = AskDatabase(progress);
+    CHECK(WaitUntil([&] { return AskDatabase(progress) > known + 5; }, kPatience));
+    CHECK(AskDatabase("SELECT COUNT(*) FROM play_history WHERE UID = ''") == 0);
 }
 
 TEST_CASE("A membership that ends is all that a long queue speaks of, and the service is left in peace")

@@ -74,7 +74,7 @@ public:
     virtual void DropLastRefreshRecord() = 0;
     virtual void ShowChannelNetDisconnectWnd(std::function<void()> try_again) = 0; // until a page has loaded
     virtual void HideChannelNetDisconnectWnd() = 0;
-    virtual void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, CCustomBaseBox* row,
+    virtual void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
                                          std::function<void()> on_close) = 0;
     virtual void SelectComingSoonChannel() = 0;
     virtual void SelectAllCategoryChannel() = 0;

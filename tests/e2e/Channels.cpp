@@ -123,6 +123,26 @@ TEST_CASE("All titles of a row stay inside the window when that gets smaller")
     CHECK(e2e::WaitUntil([&] { return close.Place().right < right_edge(); }, 3000));
 }
 
+TEST_CASE("All titles of a row, once opened over a dialog, open again without it")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    REQUIRE(viewer.reader.Find("more_album_box"));
+    REQUIRE(viewer.Click("main_setting_btn"));
+    REQUIRE(viewer.reader.Find("more_clear_cache"));
+    REQUIRE(viewer.reader.Find("more_album_box").Press()); // as a screen reader can
+    REQUIRE(viewer.reader.Find("scrollbox"));
+    viewer.screen.Key("Escape");
+    REQUIRE(e2e::WaitUntil([&] { return !viewer.reader.Find("scrollbox", 0); }));
+    viewer.screen.Key("Escape");
+    REQUIRE(e2e::WaitUntil([&] { return !viewer.reader.Find("more_clear_cache", 0); }));
+
+    REQUIRE(viewer.Click("more_album_box"));
+    CHECK(viewer.reader.Find("scrollbox"));
+    CHECK(client.IsRunning());
+}
+
 TEST_CASE("Who was signed in is signed in again after a start, with a new token")
 {
     e2e::Viewer viewer;

@@ -34,7 +34,10 @@ public:
     void DropLastRefreshRecord() override {}
     void ShowChannelNetDisconnectWnd(std::function<void()>) override {}
     void HideChannelNetDisconnectWnd() override {}
-    void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct&, CCustomBaseBox*, std::function<void()>) override {}
+    void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct&, const CCustomBaseBox&,
+                                 std::function<void()>) override
+    {
+    }
     void SelectComingSoonChannel() override {}
     void SelectAllCategoryChannel() override {}
     void Search(const std::wstring&, int, bool) override {}

@@ -4,11 +4,14 @@
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/ui/cards/AlbumBox.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/Window.h"
 
 namespace {
 
 constexpr CardColumns kColumns[] = {{1920, 5}, {1280, 4}, {0, 3}};
-constexpr double kShareOfWidth = 0.55; // of the covered window
+constexpr double kShareOfWidth = 0.55; // of the main window
+constexpr double kShareOfHeight = 0.9;
 constexpr int kGap = 24;
 constexpr int kAround = 40;
 constexpr int kRankStrip = 30; // what the card takes off its poster for it
@@ -17,49 +20,22 @@ constexpr int kRankStrip = 30; // what the card takes off its poster for it
 
 void CChannelMoreAlbumWindow::InitWindow()
 {
-    if (!FindParts(GetRoot(), {{L"title", title_}, {L"scrollbox", scrollbox_}, {L"client", client_}}))
-        return;
-    WhenClicked(GetRoot(), L"wnd_close", [this] { OnCloseBtnClicked(); });
-    When(*scrollbox_, ui::EventType::ScrollChange, [this] { OnScrollChange(); });
+    ui::VScrollableBox* list = nullptr;
+    if (FindParts(GetRoot(), {{L"title", title_}, {L"scrollbox", list}, {L"client", client_}}))
+        When(*list, ui::EventType::ScrollChange, [this] { OnScrollChange(); });
 }
 
-bool CChannelMoreAlbumWindow::OnCloseBtnClicked()
-{
-    if (const auto on_close = on_close_)
-        on_close();
-    return true;
-}
-
-LRESULT CChannelMoreAlbumWindow::OnKeyDown(UINT, WPARAM key, LPARAM, bool& handled)
-{
-    handled = key == VK_ESCAPE;
-    if (handled)
-        OnCloseBtnClicked();
-    return 0;
-}
-
-LRESULT CChannelMoreAlbumWindow::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
-{
-    OnCloseBtnClicked();
-    return 0;
-}
-
-bool CChannelMoreAlbumWindow::OnScrollChange()
+void CChannelMoreAlbumWindow::OnScrollChange()
 {
     for (ui::Control* item : client_->GetItems())
         if (auto* card = dynamic_cast<CAlbumBox*>(item))
             card->HandlePosterImage();
-    return true;
 }
 
-void CChannelMoreAlbumWindow::FillAlbums(const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
-                                         std::function<void()> on_close)
+void CChannelMoreAlbumWindow::FillAlbums(const channel::HomeSectionStruct& section, const CCustomBaseBox& row)
 {
-    if (!title_ || !client_)
+    if (!client_)
         return;
-    on_close_ = std::move(on_close);
-    client_->RemoveAll();
-    scrollbox_->SetScrollPosY(0);
     title_->SetText(section.homeSectionName);
     for (int index = 0; const channel::AlbumStruct& album : section.recommendContentVOList) {
         auto* card = new CAlbumBox;
@@ -70,14 +46,26 @@ void CChannelMoreAlbumWindow::FillAlbums(const channel::HomeSectionStruct& secti
         card->CopyContext(row);
         card->SetSourceLocation(index++);
     }
+    Place({});
 }
 
-void CChannelMoreAlbumWindow::FitCards(int covered_width)
+// By the size of the main window, also over a dialog, which has no room for so many.
+void CChannelMoreAlbumWindow::Place(const ui::UiRect&)
+{
+    const ui::UiRect main = GetContentRect(GetFamilyHead(GetHWND()));
+    const int width = static_cast<int>(main.GetWidth() * kShareOfWidth);
+    const int height = static_cast<int>(main.GetHeight() * kShareOfHeight);
+    FitCards(main.GetWidth());
+    platform::SetWindowPos(GetHWND(), nullptr, main.GetCenter().x - width / 2, main.bottom - height, width, height,
+                           SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void CChannelMoreAlbumWindow::FitCards(int main_width)
 {
     if (!client_)
         return;
-    const int columns = CountColumns(kColumns, covered_width);
-    const int room = static_cast<int>(covered_width * kShareOfWidth) - kAround;
+    const int columns = CountColumns(kColumns, main_width);
+    const int room = static_cast<int>(main_width * kShareOfWidth) - kAround;
     const ui::CSize size = FitCard(room, columns, kGap, kPosterRatio);
     client_->SetAttribute(L"columns", std::to_wstring(columns));
     for (ui::Control* item : client_->GetItems())

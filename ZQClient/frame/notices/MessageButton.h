@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/nbase/WeakCallback.h"
+#include "uikit/core/Ref.h"
 
 class CMessageFullWindow;
 class CMessageTipWindow;
@@ -20,6 +21,6 @@ private:
     void MarkSeen();
 
     ui::Control& button_;
-    CMessageTipWindow* tip_ = nullptr;   // lives as long as the main window
-    CMessageFullWindow* full_ = nullptr; // while it shows
+    CMessageTipWindow* tip_ = nullptr; // lives as long as the main window
+    ui::Ref<CMessageFullWindow> full_; // while it shows
 };

@@ -2,6 +2,7 @@
 
 #include "platform/nbase/WeakCallback.h"
 #include "uikit/controls/Button.h"
+#include "uikit/core/Ref.h"
 
 class CLanguageTipWindow;
 class CSettingsWindow;
@@ -19,5 +20,5 @@ private:
 
     ui::Button& language_button_;
     CLanguageTipWindow* languageTipWindow = nullptr; // lives as long as the main window
-    CSettingsWindow* settingsWindow = nullptr;       // while it shows
+    ui::Ref<CSettingsWindow> settingsWindow;         // while it shows
 };

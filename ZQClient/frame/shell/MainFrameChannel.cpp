@@ -53,8 +53,6 @@ constexpr int kCaptionHeight = 64;
 
 constexpr auto kBetweenRows = 30ms; // time to draw what is seen
 
-constexpr auto kCoverStays = 200ms; // after the window over it
-
 constexpr wchar_t kNavigatorGroup[] = L"channel_navigator_group";
 constexpr char kComingSoonContent[] = "MOVIE_RESERVE";
 constexpr char kHomePage[] = "首页"; // in usage events
@@ -832,52 +830,12 @@ int CMainFrameChannel::PositionNetDisconnectWnd(const WINDOWPOS* position, int o
     return popup.GetHeight() + margin;
 }
 
-void CMainFrameChannel::ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, CCustomBaseBox* row,
+void CMainFrameChannel::ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
                                                 std::function<void()> on_close)
 {
-    auto cover = std::make_unique<CWindowCover>(nullptr);
-    if (!*cover || !row)
-        return;
-    const HWND owner = cover->GetOwner();
-    if (!more_album_window_) {
-        auto* window = new CChannelMoreAlbumWindow;
-        if (!CreateWindowLogged(*window, owner, L"ZQClientSettingWindow", kPopupParentStyle,
-                                "CMainFrameChannel::ShowChannelMoreAlbumWnd"))
-            return;
-        more_album_window_ = window;
-    }
-    cover->SetWindow(more_album_window_->GetHWND());
-    more_album_cover_ = std::move(cover);
-    on_more_album_closed_ = std::move(on_close);
-
-    more_album_window_->FillAlbums(section, *row, ToWeakCallback([this] { OnMoreAlbumWndClose(); }));
-    PlaceMoreAlbumWnd();
-    more_album_below_.Watch(owner, [this] { PlaceMoreAlbumWnd(); });
-    more_album_window_->ShowWindow();
-    more_album_window_->Paint();
-}
-
-void CMainFrameChannel::PlaceMoreAlbumWnd()
-{
-    const ui::UiRect covered = platform::GetWindowRect(more_album_cover_->GetOwner());
-    const int width = static_cast<int>(covered.GetWidth() * 0.55);
-    const int height = static_cast<int>(covered.GetHeight() * 0.9);
-    more_album_window_->FitCards(covered.GetWidth());
-    platform::SetWindowPos(more_album_window_->GetHWND(), nullptr, covered.left + (covered.GetWidth() - width) / 2,
-                           covered.bottom - height, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
-}
-
-void CMainFrameChannel::OnMoreAlbumWndClose()
-{
-    if (!more_album_cover_)
-        return;
-    more_album_below_.Stop();
-    if (const auto on_closed = std::exchange(on_more_album_closed_, nullptr))
-        on_closed();
-    more_album_window_->ShowWindow(false, false);
-    const std::shared_ptr<CWindowCover> cover = std::move(more_album_cover_);
-    cover->GiveInputBack();
-    RunLater(kCoverStays, [cover] {}); // and no longer
+    auto* window = new CChannelMoreAlbumWindow;
+    if (window->Open(nullptr, [on_close](int) { on_close(); }, {.name = L"ZQClientSettingWindow"}))
+        window->FillAlbums(section, row);
 }
 
 LRESULT CMainFrameChannel::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)

@@ -10,11 +10,8 @@
 #include "ZQClient/frame/browse/PageWindow.h"
 #include "ZQClient/frame/browse/RefreshLimit.h"
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
-#include "ZQClient/ui/windows/PlaceWatcher.h"
-#include "ZQClient/ui/windows/WindowCover.h"
 
 class CBannerBox;
-class CChannelMoreAlbumWindow;
 class CChannelNetDisconnectPopWnd;
 class CEmptyPageBox;
 
@@ -37,7 +34,7 @@ public:
     void DropLastRefreshRecord() override { refresh_limit_.DropLast(); }
     void ShowChannelNetDisconnectWnd(std::function<void()> try_again) override;
     void HideChannelNetDisconnectWnd() override;
-    void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, CCustomBaseBox* row,
+    void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
                                  std::function<void()> on_close) override;
     void SelectComingSoonChannel() override;
     void SelectAllCategoryChannel() override;
@@ -114,8 +111,6 @@ private:
     void OnRefreshBtnClicked();
 
     int PositionNetDisconnectWnd(const WINDOWPOS* position, int offset);
-    void PlaceMoreAlbumWnd(); // over the window as it is now
-    void OnMoreAlbumWndClose();
 
     std::vector<channel::ChannelNavigatorStruct> items_;
     std::map<int, ChannelPage> channels_;
@@ -138,9 +133,5 @@ private:
 
     CRefreshLimit refresh_limit_;
 
-    CChannelNetDisconnectPopWnd* net_disconnect_window_ = nullptr; // these two are made when they are first needed
-    CChannelMoreAlbumWindow* more_album_window_ = nullptr;
-    std::unique_ptr<CWindowCover> more_album_cover_;
-    CPlaceWatcher more_album_below_;
-    std::function<void()> on_more_album_closed_;
+    CChannelNetDisconnectPopWnd* net_disconnect_window_ = nullptr; // lives as long as the main window
 };

@@ -133,12 +133,9 @@ bool CHCardBox::OnMoreClick()
     context.CopyContext(*this);
     context.SetSourceSectionPrefix(std::to_string(section_.homeSectionId));
     context.SetSourceSection(utility::string::ws2s(section_.cnName));
-    std::function<void()> on_closed = ToWeakCallback([this] {
-        is_more_open_ = false;
-        ShowMoreText(false);
-    });
-    // A callback that is thrown away says that no window opened.
-    std::shared_ptr<void> dropped(nullptr, [on_closed](void*) { on_closed(); });
-    main->ShowChannelMoreAlbumWnd(section_, &context, [on_closed, dropped] { on_closed(); });
+    main->ShowChannelMoreAlbumWnd(section_, context, ToWeakCallback([this] {
+                                      is_more_open_ = false;
+                                      ShowMoreText(false);
+                                  }));
     return true;
 }

@@ -62,7 +62,6 @@ bool IsInFront(HWND window)
 TEST_CASE("a dialog lies over all that is in its window, whatever comes or comes back")
 {
     auto& screen = TheDesktop();
-    desktop::OtherProgram other;
     Family player({100, 100});
     player.OpenDialog();
     CHECK(player.ShowsDialog());
@@ -73,7 +72,10 @@ TEST_CASE("a dialog lies over all that is in its window, whatever comes or comes
     CHECK(player.ShowsDialog());
 
     ShowWindow(player.head, SW_MINIMIZE);
-    CHECK(WaitUntil([&] { return other.HasState(player.head, "_NET_WM_STATE_HIDDEN"); }));
+    CHECK(WaitUntil([&] { // or the click would follow the old picture
+        const std::uint32_t color = 0xFF000000 | screen.ColorAt(player.in_dialog.x, player.in_dialog.y);
+        return color != White && color != Red && color != Green && color != Blue;
+    }));
     ShowWindow(player.head, SW_RESTORE);
     CHECK(player.ShowsDialog());
     screen.Click(player.in_dialog);
@@ -92,7 +94,7 @@ TEST_CASE("who wants a window that a dialog holds from another one gets the dial
     REQUIRE(IsInFront(player.dialog));
     desktop::OtherProgram other;
     CHECK(WaitUntil([&] { return other.Activate(main.head), GetFocus() == nullptr; }));
-    CHECK(other.ActiveWindow() == main.head);
+    CHECK(WaitUntil([&] { return other.ActiveWindow() == main.head; }));
     screen.Click({120, 120});
     CHECK(IsInFront(player.dialog));
 
@@ -157,4 +159,38 @@ TEST_CASE("a dialog that comes while its window is not in front waits there for 
                 ShowWindow(main.head, SW_RESTORE);
             });
     }
+}
+
+TEST_CASE("what lies over a dialog that reaches out of its window takes no keys from others, and lies below them")
+{
+    auto& screen = TheDesktop();
+    desktop::OtherProgram other;
+    TestWindow head({300, 100, 500, 300}, Blue);
+    TestWindow purchase({200, 100, 600, 400}, Green, WS_POPUP, 0, head);
+    TestWindow cover({200, 100, 600, 400}, Red, WS_POPUP, 0, purchase);
+    TestWindow sign_in({300, 200, 400, 300}, White, WS_POPUP, 0, cover);
+    head.Show();
+    purchase.Show();
+    REQUIRE(IsInFront(purchase));
+    const HWND editor = other.Open({250, 150, 550, 350}, 0x123456);
+    const auto turn_to_editor = [&] {
+        return WaitUntil([&] { return other.Activate(editor), GetForegroundWindow() == nullptr; });
+    };
+    CHECK(turn_to_editor());
+
+    LieOverAll(cover);
+    for (const HWND held : {HWND{cover}, HWND{purchase}, HWND{head}})
+        EnableWindow(held, false);
+    ShowWindow(cover, SW_SHOWNOACTIVATE);
+    sign_in.Show();
+    desktop::RunFor(700);
+    CHECK(other.ActiveWindow() == editor);
+
+    screen.Click({580, 380});
+    CHECK(IsInFront(sign_in));
+    CHECK(Shows({350, 250}, White));
+    CHECK(Shows({270, 250}, Red));
+    CHECK(turn_to_editor());
+    CHECK(Shows({350, 250}, 0x123456));
+    CHECK(Shows({270, 250}, 0x123456));
 }

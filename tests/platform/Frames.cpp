@@ -159,3 +159,52 @@ TEST_CASE("a window keeps the focus until a busy window manager has come to it")
     }));
     CHECK_FALSE(window.Got(WM_KILLFOCUS));
 }
+
+TEST_CASE("a window that comes back before a busy window manager has minimised it stays")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({100, 100, 300, 300});
+    window.Show();
+    REQUIRE(WaitUntil([&] { return IsWindowOnScreen(window) && GetFocus() == window; }));
+    desktop::RunFor(300); // until the window manager has nothing left to do
+    screen.HoldManager();
+    ShowWindow(window, SW_MINIMIZE);
+    desktop::RunFor(300);
+    ShowWindow(window, SW_RESTORE);
+    desktop::RunFor(50);
+    screen.LetManagerGo();
+    desktop::RunFor(700);
+    CHECK(WaitUntil([&] { return IsWindowOnScreen(window) && GetFocus() == window; }));
+}
+
+TEST_CASE("a window that is hidden before a busy window manager has its new limits comes back in its new size")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({100, 100, 300, 200}, Blue);
+    SIZE least{200, 100};
+    SIZE most{300, 200};
+    window.handler = [&](UINT message, WPARAM, LPARAM lParam, LRESULT&) {
+        if (message == WM_GETMINMAXINFO) {
+            reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {least.cx, least.cy};
+            reinterpret_cast<MINMAXINFO*>(lParam)->ptMaxTrackSize = {most.cx, most.cy};
+        }
+        return false;
+    };
+    window.Show();
+    REQUIRE(Shows({290, 190}, Blue));
+    desktop::RunFor(300); // until the window manager has nothing left to do
+    screen.HoldManager();
+    least = {400, 300};
+    most = {1000, 700};
+    MoveWindow(window, 100, 100, 700, 500, true);
+    ShowWindow(window, SW_HIDE);
+    desktop::RunFor(50);
+    screen.LetManagerGo();
+    desktop::RunFor(300);
+
+    window.Show();
+    CHECK(Shows({790, 590}, Blue));
+    desktop::RunFor(700);
+    CHECK(HasSize(window, {700, 500}));
+    CHECK(screen.ColorAt(790, 590) == 0xFF);
+}

@@ -195,6 +195,14 @@ void RenewKeys(const Record& record)
         AskForKeys(active);
 }
 
+// A busy window manager may minimise it only now. Asking for the keys brings it back after that, so it has to ask even
+// while it still has them.
+void ForgetKeys(const Record& record)
+{
+    if (key_holder == record->handle)
+        key_holder = nullptr;
+}
+
 void HandleFocusEvent(const XFocusChangeEvent& event)
 {
     // A grab, as for a short cut of the window manager, gives the keys back in a moment.

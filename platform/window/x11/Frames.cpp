@@ -63,11 +63,19 @@ void PutInside(const Record& record, const Record& head)
     SendRectangle(record);
 }
 
-void PutOutside(const Record& record)
+// A window manager gets what is worked with, and what dims it, since that has a window over it. Others come and go
+// without a click, and some window managers would put them below their owner.
+bool IsForManager(const Record& record)
 {
     const Record owner = OwnerOutside(record);
+    const bool dims = record->lies_over_all && record->Has(WS_DISABLED);
+    return (record->shown_active || dims) && !record->drop_down && (!owner || owner->managed);
+}
+
+void PutOutside(const Record& record)
+{
     if (!IsHeldByManager(record))
-        record->managed = record->shown_active && !record->drop_down && (!owner || owner->managed);
+        record->managed = IsForManager(record);
     if (std::exchange(record->host, nullptr)) {
         XReparentWindow(TheDisplay(), record->id, GetServer().root, 0, 0);
         ShapeAnew(record);

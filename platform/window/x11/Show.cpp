@@ -120,7 +120,7 @@ void Show(const Record& record, bool activate, LPARAM reason)
     HousePopUp(record);
     record->style |= WS_VISIBLE;
     record->hidden_with_owner = false;
-    Map(record, activate);
+    Map(record, activate && MayTakeKeys(record));
     InvalidateRect(record->handle, nullptr);
     TakeRectangle(record, record->rectangle, {record->handle, nullptr, 0, 0, 0, 0, SWP_SHOWWINDOW | SWP_NOZORDER},
                   false);
@@ -178,6 +178,7 @@ void Unminimize(const Record& record, bool tell_server)
     if (tell_server && record->id && record->Has(WS_VISIBLE)) {
         TellManagerState(record);
         XMapWindow(TheDisplay(), record->id);
+        ForgetKeys(record);
     }
     TellSize(record);
     if (record->alive)

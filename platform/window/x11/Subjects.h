@@ -88,6 +88,7 @@ void ReturnFocus(const Record& head);     // its pop-ups are back
 Record HeadInFront();                     // the window of the desktop that the user works with; none of another program
 void ActivateShown(const Record& record); // if it may take the keys; else it gets them with its window
 void RenewKeys(const Record& record);     // it has left its frame or gone into it
+void ForgetKeys(const Record& record);    // it was minimised
 HWND WindowInUse(HWND window);            // whom the user means with this window of the desktop; none when all wait
 void HandleFocusEvent(const XFocusChangeEvent& event);
 

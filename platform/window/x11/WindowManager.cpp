@@ -230,8 +230,7 @@ void WriteManagerState(const Record& record)
         state.insert(state.end(), {atoms._NET_WM_STATE_SKIP_TASKBAR, atoms._NET_WM_STATE_SKIP_PAGER});
     SetAtoms(record->id, atoms._NET_WM_STATE, state.data(), static_cast<int>(state.size()));
     WriteSizeHints(*record);
-    if (wanted.maximized || wanted.full_screen) // the place that it finds is the one that it gives back
-        PlaceXWindow(record->id, record->normal);
+    PlaceXWindow(record->id, wanted.maximized || wanted.full_screen ? record->normal : record->rectangle);
     record->manager.unanswered = true;
     AwaitManager(record);
 }

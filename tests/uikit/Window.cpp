@@ -384,6 +384,19 @@ protected:
 
 } // namespace
 
+TEST_CASE("A window that is to be smaller than it can be is centred by the size that it gets")
+{
+    Stage(); // 1280 x 800
+    auto* window = new LayoutWindow(R"(<Window mininfo="960,560" maxinfo="1000,700"><VBox/></Window>)");
+    REQUIRE(window->Open({100, 100, 1080, 740}));
+    platform::SetWindowPos(window->GetHWND(), nullptr, 0, 0, 853, 640, SWP_NOMOVE | SWP_NOZORDER);
+    window->CenterWindow();
+    CHECK(window->GetWindowPos() == UiRect(160, 80, 1120, 720));
+    platform::SetWindowPos(window->GetHWND(), nullptr, 0, 0, 1100, 800, SWP_NOMOVE | SWP_NOZORDER);
+    CHECK(window->GetWindowPos().GetSize() == CSize(1000, 700));
+    window->SendMessage(WM_CLOSE);
+}
+
 TEST_CASE("The system's close goes to the top of the owners, or to a window that ends the way")
 {
     Stage();

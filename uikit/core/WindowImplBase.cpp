@@ -236,11 +236,17 @@ LRESULT WindowImplBase::OnGetMinMaxInfo(UINT, WPARAM, LPARAM lParam, bool& handl
     return 0;
 }
 
-// A maximised window on another monitor than the first takes that one's size.
+// A size keeps within the limits from the start: the desktop would see to that only when the window has been centred
+// by another one. A maximised window on another monitor than the first takes that one's size.
 LRESULT WindowImplBase::OnWindowPosChanging(UINT, WPARAM, LPARAM lParam, bool& handled)
 {
     handled = false;
     auto& place = *reinterpret_cast<WINDOWPOS*>(lParam);
+    const auto limit = [](int length, int least, int most) {
+        return std::max(most > 0 ? std::min(length, most) : length, least);
+    };
+    place.cx = limit(place.cx, GetMinInfo(true).cx, GetMaxInfo(true).cx);
+    place.cy = limit(place.cy, GetMinInfo(true).cy, GetMaxInfo(true).cy);
     if (!platform::IsZoomed(GetHWND()) || !(place.flags & SWP_FRAMECHANGED))
         return 0;
     const platform::Monitor monitor = platform::MonitorFromWindow(GetHWND());

@@ -70,3 +70,23 @@ TEST_CASE("A search shows its own answer or that there was none, grows when scro
     CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("return", 0); }, kLong));
     CHECK(viewer.reader.Find("main_search_edit").Text().empty());
 }
+
+TEST_CASE("The strip about a list that does not go on leaves a field its keys, however long the pause in typing")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    WaitForStart(viewer);
+    Search(viewer, L"the");
+    REQUIRE(viewer.reader.Find("title_txt", kLong));
+    viewer.service.Spoil(R"({"path": "/cms/pc/search/searchWithKeyWord", "code": "A0404"})");
+    e2e::WaitUntil([] { return false; }, 3500);
+    const POINT results = e2e::MiddleOf(viewer.reader.Find("title_txt"));
+    REQUIRE(e2e::WaitUntil(
+        [&] {
+            viewer.screen.Wheel(results, -5);
+            return static_cast<bool>(viewer.reader.Find("label2", 0)); // "Try again"
+        },
+        kLong));
+    viewer.screen.Type(L"re");
+    CHECK(e2e::WaitUntil([&] { return viewer.reader.Find("main_search_edit").Text() == "there"; }));
+}

@@ -10,6 +10,8 @@
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Dialogs.h"
 #include "platform/window/Window.h"
+#include "uikit/controls/RichEdit.h"
+#include "uikit/core/Window.h"
 
 namespace {
 
@@ -32,6 +34,13 @@ bool IsFree(HWND window)
 bool IsSeen(HWND window)
 {
     return IsOnScreen(window) && IsFree(window);
+}
+
+// Whoever has the caret in a field goes on typing after any pause.
+bool IsInField()
+{
+    const ui::Window* window = ui::Window::FromHandle(platform::GetFocus());
+    return window && dynamic_cast<ui::RichEdit*>(window->GetFocusControl());
 }
 
 void ShowWhen(bool (*may_show)(HWND), HWND over, std::function<void()> show)
@@ -62,7 +71,7 @@ bool IsInFront(HWND window)
 
 bool MayInterrupt(HWND window)
 {
-    return IsInFront(window) && IsFree(window) && platform::MillisecondsSinceKey() >= kPauseInTyping;
+    return IsInFront(window) && IsFree(window) && !IsInField() && platform::MillisecondsSinceKey() >= kPauseInTyping;
 }
 
 bool IsViewerHere()

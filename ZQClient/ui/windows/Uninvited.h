@@ -14,7 +14,7 @@ bool IsOnScreen(HWND window);
 bool IsInFront(HWND window);
 
 // Whether something may open over this window by itself now: it is in front, nothing else lies over it and nobody
-// types.
+// types or is in a field.
 bool MayInterrupt(HWND window);
 
 // Calls the function as soon as that is so: at once, or after a while. Never when the window has gone.

@@ -395,13 +395,6 @@ void ScrollableBox::ScrollTo(const Control& child)
     ScrollTo(place);
 }
 
-void ScrollableBox::AnimateScrollPosY(int y)
-{
-    const int range = GetScrollRange().cy;
-    if (range > 0)
-        vertical_glide_->Start(GetScrollPos().cy, std::clamp(y, 0, range), [this](int value) { SetScrollPosY(value); });
-}
-
 void ScrollableBox::AnimateScrollPosX(int x)
 {
     const int range = GetScrollRange().cx;

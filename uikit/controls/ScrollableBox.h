@@ -27,7 +27,6 @@ public:
     virtual void SetScrollPosY(int y);
     virtual void SetScrollPosX(int x);
     void ScrollTo(const Control& child); // as far as it takes to see it whole
-    virtual void AnimateScrollPosY(int y);
     virtual void AnimateScrollPosX(int x);
 
     // A step of -1 is the unit of the axis.

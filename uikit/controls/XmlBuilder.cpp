@@ -362,7 +362,8 @@ Control* XmlBuilder::Create(const std::wstring& xml, CreateControlCallback callb
     const bool loaded = xml.empty() || (xml.front() == L'<' ? document_->Load(xml) : document_->LoadFromFile(xml));
     if (!loaded) {
         LOG(ERROR) << "XmlBuilder::Create: " << document_->GetLastErrorMessage() << " in "
-                   << TextUtil::UnicodeToMBCS(xml.substr(0, 100));
+                   << TextUtil::UnicodeToMBCS(xml.substr(0, 100)) << " at "
+                   << TextUtil::UnicodeToMBCS(document_->GetLastErrorLocation());
         return nullptr;
     }
     return CreateFromDocument(std::move(callback), window, parent);

@@ -531,6 +531,7 @@ void CMainFrameLoginAndVip::ShowLoginTipWindow()
         return;
     }
     constexpr const char* kSections[] = {"历史记录", "下载页", "下载页", "预约", "收藏", ""}; // by PersonalModule
+    static_assert(std::size(kSections) == MODULE_COUNT);
     const int page = GetCurrentChannelId();
     if (page == SEARCH_PAGE_ID)
         login_tip_->UpdateUserInfo("搜索结果页", {}, {});

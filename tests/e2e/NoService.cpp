@@ -62,8 +62,11 @@ TEST_CASE("A service that does not answer is named, and the client goes on by it
         CHECK(viewer.Click(way_back));
         CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("delete_all_download", 0); }));
     }
+    CHECK(viewer.Click("main_search_edit"));
+    viewer.screen.Type(L"moss");
     viewer.service.Stop();
     viewer.service.Start();
     CHECK(viewer.reader.Find("poster", 30000));
+    CHECK(viewer.reader.Find("main_search_edit").Text() == "moss"); // nobody has left a page
     CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("empty_box_tip", 0); }));
 }

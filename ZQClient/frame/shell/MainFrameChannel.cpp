@@ -309,24 +309,29 @@ ui::ListBox* CMainFrameChannel::CreateChannelList()
     return list;
 }
 
+// What went with its viewer is no page any more.
+bool CMainFrameChannel::IsThere(int page_id) const
+{
+    return page_id != NO_PAGE &&
+           (page_id != FOLLOWING_PAGE_ID || (following_option_ && following_option_->IsOwnVisible()));
+}
+
 bool CMainFrameChannel::ShowCurrentChannel()
 {
-    // What went with the viewer is no way back.
-    const bool is_gone = previous_page_ == FOLLOWING_PAGE_ID && !following_option_->IsOwnVisible();
-    return ShowChannelPage(previous_page_ == NO_PAGE || is_gone ? FirstPage() : previous_page_);
+    return ShowChannelPage(IsThere(previous_page_) ? previous_page_ : FirstPage());
 }
 
 bool CMainFrameChannel::ShowChannelPage(int page_id)
 {
     HideChannelNetDisconnectWnd();
     platform::KillTimer(GetHWND(), kBannerTimer);
-    if (page_id != current_page_)
+    if (page_id != current_page_) {
         page_load_.Stop(); // the page that it was for is loaded when it shows again
-
+        if (IsThere(current_page_) && page_id != SEARCH_PAGE_ID)
+            ClearSearchText(); // words go with the page that the viewer leaves, and with no other
+    }
     SetCurrentPageId(page_id);
     MarkChannelOption(page_id);
-    if (page_id != SEARCH_PAGE_ID)
-        ClearSearchText();
 
     if (ChannelPage* channel = CurrentChannel())
         return ShowChannel(page_id, *channel), true;

@@ -88,6 +88,7 @@ private:
     bool CreateCategoryPage();
     HWND GetLoadingPage();
     int FirstPage() const; // of the navigation bar
+    bool IsThere(int page_id) const;
     void SetCurrentPageId(int page_id);
     ChannelPage* CurrentChannel();
     CPageWindow* CurrentPageWindow();

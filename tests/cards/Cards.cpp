@@ -288,10 +288,36 @@ TEST_CASE("The carousel shows its first banner at once and turns on")
         banner->ShowNext();
         CHECK(row->GetCurrent() == 0);
 
+        banner->SetBannerData(list);
+        banner->ShowAlbum(2); // which showed before the page was loaded again
+        CHECK(row->GetCurrent() == 1);
+        banner->ShowAlbum(3);
+        CHECK(row->GetCurrent() == 1);
+        page.Layout();
+        banner->ShowNext();
+
         // The mouse on a small poster chooses it.
         const ui::UiRect second = banner->FindSubControl<ui::Box>(L"card_container")->GetItemAt(1)->GetPos();
         page.screen.MoveMouse({second.left + 20, second.top + 20});
         CHECK(desktop::WaitUntil([&] { return row->GetCurrent() == 1; }));
+
+        // It rests while the mouse is anywhere over it, or the keyboard in it.
+        const auto moves_on = [&] {
+            const int before = row->GetCurrent();
+            for (int half_seconds = 0; half_seconds < 6; ++half_seconds)
+                banner->Turn();
+            return row->GetCurrent() != before;
+        };
+        const ui::UiRect place = banner->GetPos();
+        CHECK_FALSE(moves_on());
+        page.screen.MoveMouse({place.right - 10, place.top + 10});
+        CHECK_FALSE(moves_on());
+        page.screen.MoveMouse({place.right - 10, place.bottom + 10});
+        CHECK(moves_on());
+        banner->FindSubControl(L"banner_btn")->SetFocus();
+        CHECK_FALSE(moves_on());
+        page.window->SetFocusControl(nullptr);
+        CHECK(moves_on());
     });
 }
 

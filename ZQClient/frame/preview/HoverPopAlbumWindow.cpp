@@ -75,7 +75,7 @@ void CHoverPopAlbumWindow::InitWindow()
 bool CHoverPopAlbumWindow::MayOpenOver(const ui::Control& poster)
 {
     return card_ && !platform::IsWindowVisible(GetHWND()) && !platform::GetCapture() && IsInFront() &&
-           GetScreenRect(poster).Contains(platform::GetCursorPos());
+           IsMouseOver(poster);
 }
 
 void CHoverPopAlbumWindow::OpenOver(ui::Control& poster, ui::UiRect place)

@@ -359,8 +359,8 @@ void CMainFrameChannel::ShowChannel(int page_id, ChannelPage& page)
     ResizeChannelCardRows(); // the window may have got another size meanwhile
     ShowList(*page.list, page.list->GetScrollPos().cy);
     page.place.Restore(*page.list);
-    if (dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
-        platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
+    if (auto* banner = dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
+        banner->StartTurning();
     if (page.refresh_mark.needsRefresh)
         RefreshChannelPage(page_id, {.with_toast = page.refresh_mark.showToastOnRefresh, .keep_scroll_position = true});
 }
@@ -513,6 +513,8 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     channel->refresh_mark = {};
     platform::KillTimer(GetHWND(), kBannerTimer);
     const int scroll_position = keep_scroll_position ? list.GetScrollPos().cy : 0;
+    const auto* banner = dynamic_cast<const CBannerBox*>(list.GetItemAt(0));
+    const std::uint64_t shown = banner ? banner->GetAlbum() : 0;
     rows_.TakeBack(list);
     channel->rows_below.clear();
 
@@ -524,7 +526,7 @@ bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, co
     const channel::HomeSectionStruct& first = page.recommendItems.front();
     const bool has_banner = first.homeSectionType == "BANNER" && !first.recommendContentVOList.empty();
     if (has_banner)
-        AddBanner(list, *item, first);
+        AddBanner(list, *item, first)->ShowAlbum(shown); // the viewer may be about to click it
 
     int missing = scroll_position + GetWindowPos().GetHeight();
     for (const channel::HomeSectionStruct& section : page.recommendItems) {
@@ -559,7 +561,7 @@ CBannerBox* CMainFrameChannel::AddBanner(ui::ListBox& list, const ChannelNavigat
     banner->SetBannerData(items);
     const ui::UiRect window = GetWindowPos();
     banner->AdjustToScreen(window.GetWidth(), window.GetHeight());
-    platform::SetTimer(GetHWND(), kBannerTimer, kBannerPeriod);
+    banner->StartTurning();
 
     auto* gap = new ui::Control;
     gap->SetFixedHeight(kBannerGap);
@@ -696,7 +698,7 @@ void CMainFrameChannel::RotateBanner()
     if (!page || !platform::IsWindowVisible(GetHWND()))
         return;
     if (auto* banner = dynamic_cast<CBannerBox*>(page->list->GetItemAt(0)))
-        banner->ShowNext();
+        banner->Turn();
 }
 
 // ---- Loading again

@@ -2,7 +2,6 @@
 
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/ui/cards/BannerBox.h"
-#include "platform/window/Window.h"
 #include "uikit/core/Window.h"
 
 bool CBannerAlbumBox::CustomInit()
@@ -13,15 +12,7 @@ bool CBannerAlbumBox::CustomInit()
         ToWeakCallback([this](ui::EventArgs*) { return ActivateBannerItem(*this, item_); });
     poster_->AttachClick(activate);
     title_->AttachClick(activate);
-    When(*poster_, ui::EventType::MouseEnter, ToWeakCallback([this] {
-        SetTitleColor(false);
-        if (GetWindow())
-            platform::KillTimer(GetWindow()->GetHWND(), kBannerTimer);
-    }));
-    When(*poster_, ui::EventType::MouseLeave, ToWeakCallback([this] {
-        if (GetWindow())
-            platform::SetTimer(GetWindow()->GetHWND(), kBannerTimer, kBannerPeriod);
-    }));
+    When(*poster_, ui::EventType::MouseEnter, ToWeakCallback([this] { SetTitleColor(false); }));
     SetFixedWidth(80);
     SetFixedHeight(69);
     return true;

@@ -6,10 +6,14 @@
 #include "ZQClient/ui/cards/BannerVBox.h"
 #include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/cards/HBannerAlbumCardBox.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "utility/FileSystem.h"
 #include "utility/System.h"
 
 namespace {
+
+constexpr int kStays = 3000; // milliseconds
+constexpr int kLookEvery = 500;
 
 ui::Control* CreateBannerControl(const std::wstring& name)
 {
@@ -99,10 +103,32 @@ void CBannerBox::SetBannerData(const channel::BannerListStruct& list)
         ShowNext();
 }
 
+void CBannerBox::StartTurning()
+{
+    unused_ = 0;
+    platform::SetTimer(GetWindow()->GetHWND(), kBannerTimer, kLookEvery);
+}
+
+void CBannerBox::Turn()
+{
+    const bool is_used = IsMouseOver(*this) || IsChild(GetWindow()->GetFocusControl());
+    unused_ = is_used ? 0 : unused_ + kLookEvery;
+    if (unused_ < kStays)
+        return;
+    unused_ = 0;
+    ShowNext();
+}
+
 void CBannerBox::ShowNext()
 {
     if (row_)
         row_->ShowNext();
+}
+
+void CBannerBox::ShowAlbum(std::uint64_t id)
+{
+    if (row_)
+        row_->ShowAlbum(id);
 }
 
 int CBannerBox::GetTextTop() const

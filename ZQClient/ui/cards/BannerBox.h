@@ -8,11 +8,15 @@
 class BannerVBox;
 class CHBannerAlbumCardBox;
 
-// The carousel at the top of a channel page. The page fills it and turns it on by its timer:
+// The timer of the main window that turns the carousel on.
+inline constexpr UINT kBannerTimer = 103;
+
+// The carousel at the top of a channel page. Each banner stays for three seconds, and as long as the mouse is anywhere
+// over the carousel or the keyboard in it: what the viewer has chosen is what a click plays. The page fills it:
 //
 //     banner->SetBannerData(list); // shows the first one
 //     banner->AdjustToScreen(window_width, window_height);
-//     platform::SetTimer(main_window, kBannerTimer, kBannerPeriod); // each time: banner->ShowNext()
+//     banner->StartTurning();      // from now on kBannerTimer calls banner->Turn()
 class CBannerBox : public CCustomBaseBox, public CInterfaceBanner {
 public:
     std::wstring GetType() const override { return L"BannerBox"; }
@@ -25,8 +29,12 @@ public:
     void OnBannerChanged(const channel::BannerItemStruct& item) override;
 
     void SetBannerData(const channel::BannerListStruct& list);
+    void StartTurning();
+    void Turn();
     void ShowNext();
+    void ShowAlbum(std::uint64_t id); // if it has that one
     CHBannerAlbumCardBox* GetRow() const { return row_; }
+    std::uint64_t GetAlbum() const { return item_.id; } // the one that shows
     int GetTextTop() const; // below the top of the carousel; 0 until it has its place
 
 private:
@@ -34,6 +42,7 @@ private:
     CHBannerAlbumCardBox* row_ = nullptr;
     ui::ButtonBox* button_ = nullptr;
     channel::BannerItemStruct item_;
+    int unused_ = 0; // milliseconds
     CWantedPicture wanted_background_;
 };
 

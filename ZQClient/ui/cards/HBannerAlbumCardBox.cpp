@@ -123,6 +123,15 @@ void CHBannerAlbumCardBox::ShowNext()
     SetBannerAlbum(card->GetBannerItem());
 }
 
+void CHBannerAlbumCardBox::ShowAlbum(std::uint64_t id)
+{
+    const auto item = std::ranges::find(list_.items, id, &channel::BannerItemStruct::id);
+    if (id == 0 || item == list_.items.end())
+        return;
+    current_ = static_cast<int>(item - list_.items.begin()) - 1;
+    ShowNext();
+}
+
 void CHBannerAlbumCardBox::SetBannerAlbum(const channel::BannerItemStruct& item)
 {
     if (!strip_ || list_.items.empty())

@@ -19,6 +19,7 @@ public:
     void SetCardData(const channel::BannerListStruct& list);
     void SetBannerAlbum(const channel::BannerItemStruct& item); // shows the item of one of its cards
     void ShowNext();                                            // after the last the first
+    void ShowAlbum(std::uint64_t id);                           // if it has that one
     int GetCurrent() const { return current_; }                 // -1: none
     int GetTextTop() const { return title_ ? title_->GetPos().top : 0; }
 

@@ -140,7 +140,7 @@ void CHoverPopAlbumBox::OnSimplePlayInfo(const std::string& answer)
     preview_.url = info.playUrl;
     preview_.loop = ChooseLoop(info.totalDuration, info.tryDuration, album_.category);
     preview_info_ticks_ = GetTickCountInMS();
-    if (is_on_poster_() || GetScreenRect(*poster_).Contains(platform::GetCursorPos()))
+    if (is_on_poster_() || IsMouseOver(*poster_))
         owner_.PreviewDrama(poster_, preview_);
 }
 

@@ -82,6 +82,11 @@ ui::UiRect GetScreenRect(const ui::Control& control)
     return place;
 }
 
+bool IsMouseOver(const ui::Control& control)
+{
+    return GetScreenRect(control).Contains(platform::GetCursorPos());
+}
+
 bool IsMouseOverWindow(HWND window)
 {
     return platform::IsWindowVisible(window) &&

@@ -37,3 +37,4 @@ ui::UiRect GetScreenRect(const ui::Control& control);
 
 // True while the mouse is over the window; its edges count.
 bool IsMouseOverWindow(HWND window);
+bool IsMouseOver(const ui::Control& control); // whatever lies between

@@ -28,8 +28,10 @@ TEST_CASE("A suggestion leads to its title, and its list of episodes to one of t
     Type(viewer, L"九盏");
     REQUIRE(viewer.reader.Find("suggestion", kLong));
     viewer.service.Spoil(R"({"path": "/cms/pc/search/searchLenovo", "times": 1, "delay": 5000})");
+    viewer.screen.Key("Down"); // and back by the next letter
     viewer.screen.Type(L"x");
     CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("suggestion", 0); }, 3000)); // it was for the words before
+    CHECK(viewer.reader.Find("main_search_edit").Text() == "九盏x");
     viewer.screen.Key("BackSpace");
     REQUIRE(viewer.reader.Find("suggestion", kLong));
     for (const char* key : {"Down", "Return"})

@@ -27,6 +27,9 @@ TEST_CASE("What is typed is only text, and is remembered until the viewer clears
     REQUIRE(viewer.Click("clear_history_btn"));
     CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("history_box", 0); }, kLong));
     CHECK(viewer.reader.Find("hot_box"));
+    viewer.screen.Type(L"moss"); // the click has not taken the keys from the box
+    const desktop::Element box = viewer.reader.Find("main_search_edit");
+    CHECK(e2e::WaitUntil([&] { return box.Text() == "moss"; }, kLong));
 }
 
 TEST_CASE("A search shows its own answer or that there was none, grows when scrolled, and leads back")

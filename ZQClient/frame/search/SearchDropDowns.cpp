@@ -84,13 +84,27 @@ bool CSearchDropDown::TakeKeyboard()
     return MoveFocusByTab(true, GetChoices());
 }
 
-LRESULT CSearchDropDown::OnKeyDown(UINT, WPARAM wParam, LPARAM, bool& handled)
+// Only what chooses here, or belongs to another key, stays here. Words go on in the box.
+LRESULT CSearchDropDown::OnKeyDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
-    if (wParam == VK_ESCAPE)
-        platform::SetFocus(platform::GetOwner(GetHWND())); // which gives it to the box
-    else if (!MoveInMenu(wParam, GetRoot()))
+    constexpr WPARAM own[] = {VK_RETURN, VK_SPACE, VK_SHIFT, VK_CONTROL, VK_MENU};
+    if (MoveInMenu(wParam, GetRoot()))
+        return 0;
+    if (std::ranges::find(own, wParam) != std::end(own))
         return Leave(handled);
-    return 0;
+    return GoOnInBox(message, wParam, lParam);
+}
+
+LRESULT CSearchDropDown::OnChar(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
+{
+    return wParam > L' ' ? GoOnInBox(message, wParam, lParam) : Leave(handled);
+}
+
+LRESULT CSearchDropDown::GoOnInBox(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    const HWND owner = platform::GetOwner(GetHWND());
+    platform::SetFocus(owner); // which gives it to the box
+    return platform::SendMessage(owner, message, wParam, lParam);
 }
 
 LRESULT CSearchDropDown::OnKillFocus(UINT, WPARAM, LPARAM, bool& handled)

@@ -11,7 +11,7 @@
 class CFlowBox;
 
 // A window under the search box. It leaves the keyboard in the box until it is asked to take it, or clicked; then it
-// goes with the focus.
+// goes with the focus, which goes back to the box when the viewer types on.
 class CSearchDropDown : public ui::WindowImplBaseSysCmdCloseThis {
 public:
     void ShowUnder(const ui::Control& box);
@@ -27,8 +27,12 @@ protected:
     void SearchFor(std::wstring keyword, int source, bool add_to_history);
 
     LRESULT OnKeyDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
+    LRESULT OnChar(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT OnKillFocus(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT OnCloseRequest(UINT, WPARAM, LPARAM, bool&) override { return Hide(), 0; }
+
+private:
+    LRESULT GoOnInBox(UINT message, WPARAM wParam, LPARAM lParam);
 };
 
 // Under the empty box: what the viewer searched for, and what others do.

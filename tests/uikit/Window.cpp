@@ -344,6 +344,11 @@ TEST_CASE("Borders size the window, its band moves it, buttons in the band are c
         CAPTURE(y);
         CHECK(window->SendMessage(WM_NCHITTEST, 0, MAKELPARAM(x, y)) == part);
     }
+    // Also where a window lies inside it.
+    auto* inner = new LayoutWindow(R"(<Window size="200,100"><Box/></Window>)");
+    REQUIRE(inner->Create(window->GetHWND(), L"inner", WS_CHILD, 0, false, {0, 100, 200, 200}));
+    CHECK(inner->SendMessage(WM_NCHITTEST, 0, MAKELPARAM(200, 299)) == HTTRANSPARENT);
+    CHECK(inner->SendMessage(WM_NCHITTEST, 0, MAKELPARAM(200, 250)) == HTCLIENT);
     window->SetSizeBox({});
     CHECK(window->SendMessage(WM_NCHITTEST, 0, MAKELPARAM(103, 104)) == HTCAPTION); // the last pixel of the corner
     window->SendMessage(WM_CLOSE);

@@ -170,8 +170,14 @@ LRESULT WindowImplBase::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
 
 // ---- Place and size
 
-LRESULT WindowImplBase::OnNcHitTest(UINT, WPARAM, LPARAM lParam, bool&)
+LRESULT WindowImplBase::OnNcHitTest(UINT message, WPARAM, LPARAM lParam, bool&)
 {
+    // What lies inside another window leaves that one's border to it.
+    if (platform::GetWindowStyle(GetHWND()) & WS_CHILD) {
+        const LRESULT around = platform::SendMessage(platform::GetParent(GetHWND()), message, 0, lParam);
+        if (around >= HTLEFT && around <= HTBOTTOMRIGHT)
+            return HTTRANSPARENT;
+    }
     const CPoint point = platform::ScreenToClient(GetHWND(), PointFromLParam(lParam));
     UiRect content = platform::GetClientRect(GetHWND());
     content.Deflate(GetShadowCorner());

@@ -9,7 +9,11 @@ TEST_CASE("A forgotten password is replaced by phone, and changed again on the a
     WaitForFirstPage(viewer);
     Use(viewer, "main_login_btn");
     Use(viewer, "phone_mode");
-    TypeInto(viewer, "area_code_edit", "+351", "Tab");
+    REQUIRE(Says(viewer, "area_code_edit", "+"));
+    viewer.screen.Key("Home"); // the plus stays in front
+    viewer.screen.Type(L"351");
+    CHECK(Says(viewer, "area_code_edit", "+351"));
+    viewer.screen.Key("Tab");
     TypeInto(viewer, "phone_num_edit", "900 000 000", "Tab");
     Use(viewer, "forgot_password");
     CHECK(Says(viewer, "login_failed_tip", "no such account"));

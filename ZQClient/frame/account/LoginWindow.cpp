@@ -100,12 +100,22 @@ bool CLoginWindow::FindControls()
                                  {L"reset_succeed_tip", reset_succeed_tip_}});
 }
 
+// The plus stands in front, on whichever side of it a click has put the caret.
+void CLoginWindow::PutPlusFirst()
+{
+    std::wstring digits = area_code_edit_->GetText();
+    std::erase(digits, L'+');
+    if (const std::wstring code = L"+" + digits; code != area_code_edit_->GetText())
+        area_code_edit_->SetText(code);
+}
+
 void CLoginWindow::BindControls()
 {
     InitForm(login_failed_tip_, {email_edit_, area_code_edit_, phone_num_edit_, password_edit_});
     BindPasswordEye(password_edit_);
     for (ui::RichEdit* edit : {email_edit_, area_code_edit_, phone_num_edit_, password_edit_})
         When(*edit, ui::EventType::TextChange, [this] { DropAttempt(); });
+    When(*area_code_edit_, ui::EventType::TextChange, [this] { PutPlusFirst(); });
     for (ui::Option* mode : {email_mode_, phone_mode_}) {
         When(*mode, ui::EventType::Select, [this, mode] {
             SetEmailMode(mode == email_mode_);

@@ -35,6 +35,7 @@ protected:
 private:
     bool FindControls();
     void BindControls();
+    void PutPlusFirst();
     void Listen();
     static void ReportPageView();
 

@@ -30,6 +30,41 @@ TEST_CASE("The keyword is marked in a name, whatever its letter case")
     }
 }
 
+TEST_CASE("A name has all the room beside its poster, and its place in a rank list what is left")
+{
+    CardPage::Run([](CardPage& page) {
+        search::SearchResultItem result;
+        result.id = 1;
+        result.hasRankInfo = true;
+        result.rankInfo = {0, "No. 3 in series this week"};
+        struct Row {
+            int name;
+            int rank; // 0: hidden
+        };
+        const auto lay_out = [&](std::size_t letters) {
+            page.list->RemoveAll();
+            auto* card = new CSearchAlbumBox;
+            page.list->Add(card);
+            card->SetFixedWidth(700);
+            result.name = std::wstring(letters, L'm');
+            card->SetSearchData(result, L"");
+            page.Layout();
+            const ui::Control* name = card->FindSubControl(L"title_txt");
+            const ui::Control* rank = card->FindSubControl(L"rank_info");
+            CHECK(name->GetPos().right <= card->GetPos().right);
+            CHECK((!rank->IsVisible() || rank->GetPos().right <= card->GetPos().right));
+            return Row{name->GetWidth(), rank->IsVisible() ? rank->GetWidth() : 0};
+        };
+        const Row shortest = lay_out(5);
+        const Row longest = lay_out(100);
+        CHECK(shortest.rank > 0);
+        CHECK(longest.name == 700 - 177 - 16);
+        CHECK(longest.rank == 0);
+        for (std::size_t letters = 10; letters < 30; letters += 4)
+            CHECK(lay_out(letters).rank <= shortest.rank);
+    });
+}
+
 TEST_CASE("Only the episode watched last goes on where the viewer stopped")
 {
     static std::string played;

@@ -107,6 +107,7 @@ public:
 };
 
 constexpr unsigned kLines = TXTBIT_MULTILINE | TXTBIT_WORDWRAP;
+constexpr int kCaretWidth = 2;
 
 std::string Utf8(const std::wstring& text)
 {
@@ -242,6 +243,41 @@ TEST_CASE("The caret stays in view")
     CHECK(lines.caret.y == 30);
 }
 
+TEST_CASE("The caret stands at the end that it means, and always inside the field")
+{
+    enum End { Left, Right };
+    struct Case {
+        std::wstring text;
+        End start;
+        End end;
+    };
+    const Case cases[] = {
+        {L"", Left, Left},           {L"lantern7", Left, Right},   {L"351", Left, Right},
+        {L"مرحبا", Right, Left},     {L"Vemo مرحبا", Left, Right}, {L"مرحبا Vemo", Right, Left},
+        {L"مرحبا 351", Right, Left},
+    };
+    for (const Case& test : cases) {
+        for (const TextAlign align : {TextAlign::Left, TextAlign::Right}) {
+            FakeHost host(test.text);
+            host.align = align;
+            const int width = host.services->TxGetNaturalSize(0).cx;
+            const int left = align == TextAlign::Left ? host.client.left : host.client.right - kCaretWidth - width;
+            CAPTURE(Utf8(test.text));
+            host.Press(L"Home");
+            CHECK(host.caret.x == left + (test.start == Right ? width : 0));
+            host.Press(L"End");
+            CHECK(host.caret.x == left + (test.end == Right ? width : 0));
+        }
+    }
+}
+
+TEST_CASE("A line that can only be read ends where its edit does")
+{
+    const std::wstring text = L"a title of many words";
+    CHECK(FakeHost(text, TXTBIT_WORDWRAP | TXTBIT_READONLY).services->TxGetNaturalSize(50).cx <= 50);
+    CHECK(FakeHost(text, TXTBIT_WORDWRAP).services->TxGetNaturalSize(50).cx > 50);
+}
+
 TEST_CASE("A text is drawn where its letters are measured")
 {
     FakeHost host(L"Hello");
@@ -250,13 +286,14 @@ TEST_CASE("A text is drawn where its letters are measured")
     host.services->TxDraw(*canvas, host.client, {0, 0, 220, 40});
     const UiRect drawn = canvas.Drawn();
     const int width = host.services->TxGetNaturalSize(0).cx;
-    CHECK(drawn.right <= host.client.right);
-    CHECK(drawn.right >= host.client.right - 3);
-    CHECK(drawn.left >= host.client.right - width);
+    const int right = host.client.right - kCaretWidth;
+    CHECK(drawn.right <= right);
+    CHECK(drawn.right >= right - 3);
+    CHECK(drawn.left >= right - width);
 
     // The selection lies under all of it.
     host.services->SetSelection(0, -1);
     host.services->TxDraw(*canvas, host.client, {0, 0, 220, 40});
-    CHECK(canvas.Drawn() == UiRect(host.client.right - width, 10, host.client.right, 30));
-    CHECK(canvas.At(host.client.right - width, 10) == 0xFF0000FF);
+    CHECK(canvas.Drawn() == UiRect(right - width, 10, right, 30));
+    CHECK(canvas.At(right - width, 10) == 0xFF0000FF);
 }

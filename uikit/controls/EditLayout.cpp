@@ -43,6 +43,7 @@ EditLayout::EditLayout(const StyledText& text, const Style& style)
     if (wrap_width_ > 0) {
         pango_layout_set_width(layout_.get(), wrap_width_ * PANGO_SCALE);
         pango_layout_set_wrap(layout_.get(), PANGO_WRAP_WORD_CHAR);
+        pango_layout_set_ellipsize(layout_.get(), style.multi_line ? PANGO_ELLIPSIZE_NONE : PANGO_ELLIPSIZE_END);
     }
     PangoTabArray* tabs = pango_tab_array_new_with_positions(1, true, PANGO_TAB_LEFT, kTabStop);
     pango_layout_set_tabs(layout_.get(), tabs);
@@ -50,6 +51,7 @@ EditLayout::EditLayout(const StyledText& text, const Style& style)
     SetText(text, style);
     SetFormats(text, style);
     PutOnOneBaseline(layout_.get());
+    PutEllipsisBesideText(layout_.get());
     AddLines(text, style.format);
     int count = 0;
     stops_ = pango_layout_get_log_attrs_readonly(layout_.get(), &count);

@@ -15,7 +15,7 @@ class EditLayout {
 public:
     struct Style {
         CharFormat format;
-        int wrap_width = 0; // 0: lines are as long as they are
+        int wrap_width = 0; // 0: lines are as long as they are; a single line ends there in an ellipsis
         bool multi_line = false;
         wchar_t mask = 0; // stands for every character of a password
     };

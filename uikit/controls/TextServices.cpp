@@ -16,7 +16,7 @@ namespace ui {
 
 namespace {
 
-constexpr int kCaretWidth = 1;
+constexpr int kCaretWidth = 2;
 constexpr int kFarAway = 1 << 24; // a scroll position beyond every text's end
 constexpr unsigned kDragTimer = 1;
 constexpr unsigned kDragPeriod = 50;
@@ -178,7 +178,9 @@ LRESULT TextServices::TxSendMessage(UINT message, WPARAM wParam, LPARAM lParam)
 TextServices::LayoutPtr TextServices::LayoutAt(int width)
 {
     const bool multi_line = Is(TXTBIT_MULTILINE);
-    const int wrap_width = multi_line && Is(TXTBIT_WORDWRAP) ? std::max(0, width) : 0;
+    // A single line that can be written in is as long as it is, and moves with the caret.
+    const bool fits_width = Is(TXTBIT_WORDWRAP) && (multi_line || Is(TXTBIT_READONLY));
+    const int wrap_width = fits_width ? std::max(0, width) : 0;
     for (const LayoutPtr& layout : layouts_)
         if (layout && layout->GetWrapWidth() == wrap_width)
             return layout;
@@ -193,10 +195,10 @@ TextServices::LayoutPtr TextServices::PlacedLayout()
 {
     const int width = host_.TxGetClientRect().GetWidth();
     LayoutPtr layout = LayoutAt(width);
-    // The caret behind the last letter has its place too.
-    layout->Place(std::max(width, layout->GetWidth() + kCaretWidth), host_.TxGetParaAlign());
+    // The caret has its place too, at either end of a line.
+    layout->Place(std::max(width - kCaretWidth, layout->GetWidth()), host_.TxGetParaAlign());
     if (width > 0 && std::exchange(at_beginning_, false))
-        scroll_ = {std::max(0, layout->GetCaretRect({}).left + kCaretWidth - width), 0};
+        scroll_ = {std::max(0, layout->GetCaretRect({}).left - width), 0};
     return layout;
 }
 

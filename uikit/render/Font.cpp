@@ -95,6 +95,22 @@ void PutOnOneBaseline(PangoLayout* layout)
             static_cast<PangoLayoutRun*>(run->data)->y_offset = 0;
 }
 
+void PutEllipsisBesideText(PangoLayout* layout)
+{
+    if (!pango_layout_is_ellipsized(layout))
+        return;
+    for (const GSList* run = pango_layout_get_line_readonly(layout, 0)->runs; run; run = run->next) {
+        const auto* const piece = static_cast<const PangoLayoutRun*>(run->data);
+        const PangoAnalysis& analysis = piece->item->analysis;
+        if (!(analysis.flags & PANGO_ANALYSIS_FLAG_IS_ELLIPSIS) || analysis.level % 2 == 0)
+            continue;
+        PangoGlyphInfo& last = piece->glyphs->glyphs[piece->glyphs->num_glyphs - 1];
+        PangoRectangle own;
+        pango_font_get_glyph_extents(analysis.font, last.glyph, nullptr, &own);
+        last.geometry.x_offset += last.geometry.width - own.width;
+    }
+}
+
 void UiResources::SetLanguageFontName(const std::wstring& face)
 {
     Table().language_font = face;

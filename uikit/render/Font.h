@@ -51,6 +51,8 @@ PangoContext* GetTextContext();
 // Pango hangs scripts of mixed texts at lines of their own; this puts all letters of a layout back on one. Call it when
 // the text and its width are set.
 void PutOnOneBaseline(PangoLayout* layout);
+// Pango gives the room that is left over to the ellipsis. Read from the right, that is a gap in front of it.
+void PutEllipsisBesideText(PangoLayout* layout);
 
 // Changes a font's strike-out and underline: -1 off, 0 as the font has it, 1 on, anything else the opposite.
 struct FontVariantKey {

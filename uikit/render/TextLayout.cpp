@@ -87,21 +87,6 @@ void KeepShortBracketsWhole(const std::string& text, PangoAttrList* attributes)
     }
 }
 
-// Pango gives the room that is left over to the ellipsis. Read from the right, that is a gap in front of it.
-void PutEllipsisBesideText(PangoLayout* layout)
-{
-    for (const GSList* run = pango_layout_get_line_readonly(layout, 0)->runs; run; run = run->next) {
-        const auto* const piece = static_cast<const PangoLayoutRun*>(run->data);
-        const PangoAnalysis& analysis = piece->item->analysis;
-        if (!(analysis.flags & PANGO_ANALYSIS_FLAG_IS_ELLIPSIS) || analysis.level % 2 == 0)
-            continue;
-        PangoGlyphInfo& last = piece->glyphs->glyphs[piece->glyphs->num_glyphs - 1];
-        PangoRectangle own;
-        pango_font_get_glyph_extents(analysis.font, last.glyph, nullptr, &own);
-        last.geometry.x_offset += last.geometry.width - own.width;
-    }
-}
-
 } // namespace
 
 TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font& font, const TextShape& shape) const
@@ -125,8 +110,7 @@ TextLayout::LayoutPtr TextLayout::MakeLayout(const std::string& text, const Font
     pango_layout_set_attributes(layout.get(), attributes.get());
     pango_layout_set_text(layout.get(), text.data(), static_cast<int>(text.size()));
     PutOnOneBaseline(layout.get());
-    if (pango_layout_is_ellipsized(layout.get()))
-        PutEllipsisBesideText(layout.get());
+    PutEllipsisBesideText(layout.get());
     return layout;
 }
 

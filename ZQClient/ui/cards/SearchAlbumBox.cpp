@@ -1,5 +1,7 @@
 #include "ZQClient/ui/cards/SearchAlbumBox.h"
 
+#include <algorithm>
+
 #include <glib.h>
 
 #include "ZQClient/core/MainInterface.h"
@@ -13,6 +15,7 @@
 namespace {
 
 constexpr int kWidestRank = 360;
+constexpr int kNarrowestRank = 120; // below it nobody could read which list it is
 
 // What differs between a wide page and a narrow one.
 struct Sizes {
@@ -23,7 +26,6 @@ struct Sizes {
 constexpr Sizes kSizes[] = {
     {L"poster", LR"(width="177" height="230")", LR"(width="138" height="180")"},
     {L"desc_box", LR"(margin="16,0,0,0")", LR"(margin="12,0,0,0")"},
-    {L"title_txt", LR"(maxwidth="600")", LR"(maxwidth="400")"},
     {L"tags_box", LR"(margin="0,12,0,0")", LR"(margin="0,9,0,0")"},
     {L"desc", LR"(margin="0,12,0,0" height="41" singleline="false")",
      LR"(margin="0,9,0,0" height="21" singleline="true")"},
@@ -71,10 +73,12 @@ bool CSearchAlbumBox::CustomInit()
                                               {L"title", title_box_},
                                               {L"title_txt", title_txt_},
                                               {L"tags", tags_},
+                                              {L"desc_box", desc_box_},
                                               {L"desc", introduction_},
                                               {L"play", play_},
                                               {L"vip_btn", vip_btn_},
                                               {L"episode_box", episode_box_},
+                                              {L"rank_info_box", rank_box_},
                                               {L"rank_info", rank_strip_.strip},
                                               {L"rank_info_ico", rank_strip_.icon},
                                               {L"rank_info_txt", rank_strip_.text}}))
@@ -107,7 +111,6 @@ void CSearchAlbumBox::SetSearchData(const search::SearchResultItem& record, cons
         title_txt_->AddColorText(segment.text, segment.is_marked ? L"app_default_hot_color" : L"white85");
     title_box_->SetToolTipText(record.name);
     rank_strip_.Show(record.hasRankInfo ? record.rankInfo : channel::RankInfoStruct());
-    rank_strip_.FitText(kWidestRank);
 
     std::wstring tags = utility::string::s2ws(record.releaseTime);
     for (const search::CategoryTag& tag : record.categoryTag)
@@ -122,6 +125,25 @@ void CSearchAlbumBox::SetSearchData(const search::SearchResultItem& record, cons
     DressEpisodeButtons();
     SetExtraInfo({record.resourceStatus, record.resourceNum, static_cast<float>(record.score), record.cornerInfoList,
                   record.domainType});
+}
+
+void CSearchAlbumBox::SetPos(ui::UiRect rect)
+{
+    if (IsBuilt()) {
+        const ui::UiRect beside_poster = desc_box_->GetMargin();
+        ShareTitleRow(rect.GetWidth() - poster_->GetFixedWidth() - beside_poster.left - beside_poster.right);
+    }
+    CAlbumBox::SetPos(rect);
+}
+
+// The name comes first. Its place in a rank list has what the name leaves.
+void CSearchAlbumBox::ShareTitleRow(int width)
+{
+    title_txt_->SetMaxWidth(std::max(width, 0));
+    const ui::UiRect beside_title = rank_box_->GetMargin();
+    const int left_over = width - title_txt_->EstimateSize({width, 0}).cx - beside_title.left - beside_title.right;
+    rank_box_->SetVisible(left_over >= kNarrowestRank);
+    rank_strip_.FitText(std::clamp(left_over, kNarrowestRank, kWidestRank));
 }
 
 void CSearchAlbumBox::AddEpisodeButton(const search::EpisodeStructInSearchAlbum& episode)

@@ -23,6 +23,7 @@ public:
     static std::vector<Segment> SplitHighlightSegments(const std::wstring& name, const std::wstring& keyword);
 
     bool CustomInit() override;
+    void SetPos(ui::UiRect rect) override;
     void AttachClick(const ui::EventCallback& callback) override;
 
     void SetSearchData(const search::SearchResultItem& record, const std::wstring& keyword);
@@ -34,6 +35,7 @@ protected:
     std::wstring GetPosterFolder() const override;
 
 private:
+    void ShareTitleRow(int width);
     void AddEpisodeButton(const search::EpisodeStructInSearchAlbum& episode);
     void DressEpisodeButtons();
     SearchedAlbum GetSearchedAlbum() const { return {GetContent(), GetSource(record_.name), record_.position}; }
@@ -46,6 +48,8 @@ private:
 
     ui::ButtonBox* title_box_ = nullptr;
     ui::RichEdit* title_txt_ = nullptr;
+    ui::Control* rank_box_ = nullptr;
+    ui::Control* desc_box_ = nullptr;
     ui::Label* tags_ = nullptr;
     ui::Label* introduction_ = nullptr;
     ui::Button* play_ = nullptr;

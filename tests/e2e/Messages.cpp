@@ -31,13 +31,11 @@ TEST_CASE("The newest messages drop down, and all of them come page by page")
     e2e::SignIn(viewer);
     e2e::Client client;
     REQUIRE(viewer.reader.Find("poster", 60000));
-    viewer.service.Spoil(R"({"path": "/user/message", "times": 1, "status": 502, "body": "<html>"})");
-    const POINT button = MiddleOf(viewer.reader.Find("main_message_btn"));
-    viewer.screen.MoveMouse(button);
-    CHECK(e2e::WaitUntil([&] { return viewer.reader.Find("empty_text", 0).Text().starts_with("No connection"); }));
-    viewer.screen.MoveMouse({button.x - 300, button.y + 500});
-    REQUIRE(e2e::WaitUntil([&] { return !viewer.reader.Find("message_tip", 0); }, kPatience));
-    viewer.screen.MoveMouse(button);
+    viewer.service.Spoil(R"({"path": "/user/message", "status": 502, "body": "<html>"})");
+    viewer.screen.MoveMouse(MiddleOf(viewer.reader.Find("main_message_btn")));
+    REQUIRE(viewer.reader.Find("net_refresh", kPatience));
+    viewer.service.Clear("weather");
+    REQUIRE(viewer.Click("net_refresh"));
     const auto holds = [&](const char* window, std::size_t count) {
         return e2e::WaitUntil([&] { return viewer.reader.Find(window).FindAll("message").size() == count; }, kPatience);
     };
@@ -72,7 +70,7 @@ TEST_CASE("The newest messages drop down, and all of them come page by page")
         const std::string text = serialize(request.at("query"));
         pages += text.at(text.find("page=") + 5);
     }
-    CHECK(pages == "111223");
+    CHECK(pages.ends_with("1223"));
 
     viewer.screen.Key("Escape");
     CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("messages", 0); }, kPatience));

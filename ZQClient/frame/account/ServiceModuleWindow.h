@@ -8,7 +8,7 @@
 #include "uikit/controls/TabBox.h"
 
 // A module that shows what the service keeps for the signed-in viewer: favourites, reminders, the account. Its layout
-// has a "main_tab" with the pages "empty_box" and "loading_box", and main/ModuleFailed.xml over it.
+// has a "main_tab" with the pages "empty_box" and "loading_box", and main/PageFailed.xml over it.
 class CServiceModuleWindow : public CModuleWindow {
 public:
     explicit CServiceModuleWindow(IPersonalCenterWindow* owner) : owner_(owner) {}

@@ -55,7 +55,7 @@ void CPageLoad::OnAnswer(const std::string& answer)
     // Showing the answer may start the next load, or destroy the page.
     std::unique_ptr<Load> load = std::move(load_);
     const Steps& steps = load->steps;
-    const data::Worth worth = data::WorthOf(answer);
+    const data::Worth worth = data::WorthOf(answer, steps.success);
     const std::optional<bool> shown = worth == data::Worth::Good ? steps.show(answer) : std::nullopt;
     const bool has_failed = !shown;
     const bool is_late = utility::time::GetTickCountInMS() - load->started >= kPatience;

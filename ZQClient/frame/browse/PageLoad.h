@@ -30,6 +30,7 @@ public:
         // Nothing good came for five seconds, or a refusal: says so. When it is missing, a tip after the toast does.
         std::function<void()> fail;
         std::function<void()> give_up; // may be missing: the viewer closed the loading toast
+        const char* success = "00000"; // the code of a good answer
         bool with_toast = false;
         bool announce_newest = false; // the viewer asked for news: says that there is nothing newer
     };

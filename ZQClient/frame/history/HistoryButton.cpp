@@ -2,7 +2,6 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
-#include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/history/HistoryTipWindows.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -41,7 +40,7 @@ CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_bro
     WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] {
         HideWindows();
         if (drop_down_)
-            drop_down_->LoadCollectData({});
+            drop_down_->ForgetFavourites();
     });
 }
 
@@ -61,20 +60,16 @@ void CHistoryButton::HideWindows()
 void CHistoryButton::OnHistoryButtonEnter()
 {
     is_mouse_over_ = true;
-    const std::string token = GetLoginInterface()->GetToken();
-    if (token.empty())
-        return;
-    CDataCenter::GetInstance().RequestFavoritesFindNew(
-        token, {.size = CHistoryTipWindow::kMostFavourites}, ToWeakCallback([this, token](const std::string& answer) {
-            const auto favourites = channel::collect_parser::ParseCollectFind(answer);
-            if (favourites && token == GetLoginInterface()->GetToken())
-                OnFavoritesResponse(favourites->content);
+    if (GetLoginInterface()->IsLoggedIn() && Prepare(drop_down_, button_))
+        drop_down_->RequestFavourites(ToWeakCallback([this] {
+            if (drop_down_->HasFavourites())
+                OnHistoryButtonHover();
         }));
 }
 
 void CHistoryButton::OnHistoryButtonHover()
 {
-    if (is_mouse_over_ && !history::Newest(1).empty())
+    if (is_mouse_over_ && ((drop_down_ && drop_down_->HasFavourites()) || !history::Newest(1).empty()))
         ShowHistoryTipWindow();
 }
 
@@ -82,15 +77,6 @@ void CHistoryButton::OnHistoryButtonLeave()
 {
     is_mouse_over_ = false;
     button_.GetUIAProvider()->SetLabelledBy(button_);
-}
-
-void CHistoryButton::OnFavoritesResponse(const std::vector<channel::CollectAlbumStruct>& favourites)
-{
-    if ((!is_mouse_over_ && !(drop_down_ && drop_down_->IsShown())) || !Prepare(drop_down_, button_))
-        return;
-    drop_down_->LoadCollectData(favourites);
-    if (!favourites.empty() || !history::Newest(1).empty())
-        ShowHistoryTipWindow();
 }
 
 void CHistoryButton::ShowHistoryTipWindow()

@@ -3,7 +3,6 @@
 #include <functional>
 #include <string>
 
-#include "ZQClient/data/channel/CollectStruct.h"
 #include "platform/nbase/WeakCallback.h"
 
 class CContinueWatchTipWindow;
@@ -25,7 +24,6 @@ private:
     void OnHistoryButtonEnter();
     void OnHistoryButtonHover();
     void OnHistoryButtonLeave();
-    void OnFavoritesResponse(const std::vector<channel::CollectAlbumStruct>& favourites);
     void ShowHistoryTipWindow();
     void ShowContinueWatchWnd();
     void HideWindows();

@@ -2,7 +2,9 @@
 
 #include <ranges>
 
+#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/EpisodeTexts.h"
@@ -52,15 +54,14 @@ void CHistoryTipWindow::InitWindow()
                                          {L"collect_client", collect_client_},
                                          {L"opt_history", opt_history},
                                          {L"opt_collect", opt_collect_},
-                                         {L"content", content_},
-                                         {L"empty", empty_},
                                          {L"empty_text", empty_text_},
-                                         {L"more", more}});
+                                         {L"more", more}}) &&
+                   views_.Find(GetRoot(), [this] { RequestFavourites(); });
     if (!is_complete_)
         return;
     opt_history->Selected(true);
     for (ui::Option* tab : {opt_history, opt_collect_})
-        When(*tab, ui::EventType::Select, [this] { UpdateEmptyState(); });
+        When(*tab, ui::EventType::Select, [this] { ShowChosenList(); });
     WhenClicked(*more, [this] {
         Hide();
         GetMainInterface()->ShowPersonalCenterModule(opt_collect_->IsSelected() ? MODULE_FAVOURITES : MODULE_HISTORY);
@@ -76,13 +77,43 @@ void CHistoryTipWindow::LoadHistoryData(history::Records records)
         if (!group.recommendContentVOList.empty())
             AddCard<CHistorySmallTipCardBox>(*history_client_, kHistory)->SetCardData(group);
     history_client_->SetScrollPosY(0);
-    UpdateEmptyState();
+    ShowChosenList();
+}
+
+void CHistoryTipWindow::RequestFavourites(std::function<void()> on_answered)
+{
+    if (!is_complete_)
+        return;
+    const auto ask = [](CPageLoad::Answer answer) {
+        CDataCenter::GetInstance().RequestFavoritesFindNew(GetViewerToken(), {.size = kMostFavourites},
+                                                           std::move(answer));
+    };
+    const auto show = [this, on_answered = std::move(on_answered)](const channel::CollectPageStruct& favourites) {
+        LoadCollectData(favourites.content);
+        if (on_answered)
+            on_answered();
+    };
+    const auto fail = [this] {
+        without_favourites_ = CPageViews::Failed;
+        ShowChosenList();
+    };
+    without_favourites_ = CPageViews::Loading;
+    ShowChosenList();
+    favourites_load_.Start(
+        {.ask = ask, .show = WhatIsReadBy(channel::collect_parser::ParseCollectFind, show), .fail = fail});
+}
+
+void CHistoryTipWindow::ForgetFavourites()
+{
+    favourites_load_.Stop();
+    LoadCollectData({});
 }
 
 void CHistoryTipWindow::LoadCollectData(const std::vector<channel::CollectAlbumStruct>& favourites)
 {
     if (!is_complete_)
         return;
+    without_favourites_ = CPageViews::Empty;
     collect_client_->RemoveAll();
     for (const channel::CollectAlbumStruct& favourite : favourites | std::views::take(kMostFavourites)) {
         channel::AlbumStruct album;
@@ -97,17 +128,16 @@ void CHistoryTipWindow::LoadCollectData(const std::vector<channel::CollectAlbumS
                              CHSmallAlbumBox::kNoProgress);
     }
     collect_client_->SetScrollPosY(0);
-    UpdateEmptyState();
+    ShowChosenList();
 }
 
-void CHistoryTipWindow::UpdateEmptyState()
+void CHistoryTipWindow::ShowChosenList()
 {
     const bool favourites = opt_collect_->IsSelected();
     const bool is_empty = (favourites ? collect_client_ : history_client_)->GetCount() == 0;
     history_client_->SetVisible(!favourites);
     collect_client_->SetVisible(favourites);
-    content_->SetVisible(!is_empty);
-    empty_->SetVisible(is_empty);
+    views_.Show(!is_empty ? CPageViews::Content : favourites ? without_favourites_ : CPageViews::Empty);
     empty_text_->SetTextId(favourites ? L"STRID_EMPTY_COLLECT" : L"STRID_EMPTY_HISTORY");
 }
 

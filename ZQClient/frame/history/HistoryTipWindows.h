@@ -4,6 +4,8 @@
 
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/data/local/HistorySync.h"
+#include "ZQClient/frame/browse/PageLoad.h"
+#include "ZQClient/frame/browse/PageViews.h"
 #include "ZQClient/ui/windows/DropDownWindow.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "uikit/controls/ListBox.h"
@@ -17,7 +19,9 @@ public:
     static constexpr int kMostFavourites = 10;
 
     void LoadHistoryData(history::Records records);
-    void LoadCollectData(const std::vector<channel::CollectAlbumStruct>& favourites);
+    void RequestFavourites(std::function<void()> on_answered = {});
+    void ForgetFavourites();
+    bool HasFavourites() const { return is_complete_ && collect_client_->GetCount() > 0; }
 
     std::wstring GetSkinFile() const override { return L"HistoryTipUI.xml"; }
     std::wstring GetWindowClassName() const override { return L"HistoryTipWindow"; }
@@ -27,15 +31,17 @@ protected:
     LRESULT OnLButtonDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
 
 private:
-    void UpdateEmptyState(); // the list of the chosen tab, or that it has nothing
+    void LoadCollectData(const std::vector<channel::CollectAlbumStruct>& favourites);
+    void ShowChosenList(); // or why there is nothing in it
 
     bool is_complete_ = false; // the skin
     ui::ListBox* history_client_ = nullptr;
     ui::ListBox* collect_client_ = nullptr;
     ui::Option* opt_collect_ = nullptr;
-    ui::Box* content_ = nullptr;
-    ui::Box* empty_ = nullptr;
     ui::Label* empty_text_ = nullptr;
+    CPageViews views_;
+    CPageViews::View without_favourites_ = CPageViews::Empty;
+    CPageLoad favourites_load_;
 };
 
 // Offers for five seconds what was watched last.

@@ -4,13 +4,14 @@
 
 void CMessageFullWindow::InitWindow()
 {
-    if (!messages_.Find(GetRoot()) || !FindParts(GetRoot(), {{L"loading_box", loading_box_}}))
+    if (!messages_.Find(GetRoot(), [this] { LoadNextPage(); }))
         return;
+    is_complete_ = true;
     When(messages_.GetList(), ui::EventType::ScrollChange, [this] {
         if (messages_.GetList().GetScrollPos().cy > 0)
             LoadMoreAtEnd();
     });
-    RequestUserMessages(1);
+    LoadNextPage();
 }
 
 // A list that is at its end, or too short to scroll, does not move.
@@ -23,40 +24,28 @@ LRESULT CMessageFullWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
 
 void CMessageFullWindow::LoadMoreAtEnd()
 {
-    if (messagesLoading || messagesEndReached)
+    if (!is_complete_ || messages_.IsLoading() || messagesEndReached)
         return;
     const ui::ListBox& list = messages_.GetList();
     if (list.GetScrollPos().cy >= list.GetScrollRange().cy)
-        RequestUserMessages(messagePage + 1);
+        LoadNextPage();
 }
 
-void CMessageFullWindow::RequestUserMessages(int page)
+void CMessageFullWindow::LoadNextPage()
 {
-    messagePage = page;
-    messagesLoading = true;
-    loading_box_->SetVisible(
-        messages_.RequestUserMessages(page, [this](const auto& answer) { OnUserMessagesResponse(answer); }));
+    messages_.Load(messagePage + 1, [this](const auto& page) { LoadUserMessages(page); });
 }
 
-void CMessageFullWindow::OnUserMessagesResponse(const std::optional<login::UserMessagePage>& page)
+void CMessageFullWindow::LoadUserMessages(const login::UserMessagePage& page)
 {
-    loading_box_->SetVisible(false);
-    messagesLoading = false;
-    if (page && !page->results.empty())
-        return LoadUserMessages(page->results);
-
-    messagesEndReached = page && page->isEnd;
-    if (messagePage == 1)
-        messages_.ShowInstead(messagesEndReached ? L"STRID_EMPTY_MESSAGES" : L"STRID_NETWORK_FAILED");
-    else if (messagesEndReached)
-        Append(L"messages_end");
-    if (!messagesEndReached)
-        --messagePage; // it is asked for again
-}
-
-void CMessageFullWindow::LoadUserMessages(const CMessageList::Messages& messages)
-{
-    const std::vector<CMessageList::Messages> groups = CMessageList::GroupByDate(messages);
+    if (page.results.empty()) { // without its end it is asked for again
+        messagesEndReached = page.isEnd;
+        if (messagesEndReached && messagePage > 0)
+            Append(L"messages_end");
+        return;
+    }
+    ++messagePage;
+    const std::vector<CMessageList::Messages> groups = CMessageList::GroupByDate(page.results);
     for (const CMessageList::Messages& group : groups) {
         auto* box = new CSystemMessageFullGroupBox;
         messages_.GetList().Add(box);
@@ -64,7 +53,6 @@ void CMessageFullWindow::LoadUserMessages(const CMessageList::Messages& messages
         if (&group != &groups.back())
             Append(L"messages_line");
     }
-    messages_.ShowList();
 }
 
 void CMessageFullWindow::Append(const wchar_t* class_name)

@@ -15,14 +15,12 @@ protected:
 
 private:
     void LoadMoreAtEnd();
-    void RequestUserMessages(int page);
-    void OnUserMessagesResponse(const std::optional<login::UserMessagePage>& page);
-    void LoadUserMessages(const CMessageList::Messages& messages);
+    void LoadNextPage();
+    void LoadUserMessages(const login::UserMessagePage& page);
     void Append(const wchar_t* class_name);
 
     CMessageList messages_;
-    ui::Box* loading_box_ = nullptr;
-    bool messagesLoading = true;
-    int messagePage = 0; // the last one that was asked for
+    bool is_complete_ = false; // the layout has all its controls
+    int messagePage = 0;       // the last one that the list has
     bool messagesEndReached = false;
 };

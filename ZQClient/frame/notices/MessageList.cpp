@@ -8,53 +8,42 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/windows/Skin.h"
-#include "uikit/controls/ScrollBar.h"
 
-bool CMessageList::Find(ui::Box* skin)
+bool CMessageList::Find(ui::Box* skin, const std::function<void()>& try_again)
 {
-    if (!FindParts(skin, {{L"content_root_box", content_root_box_},
-                          {L"empty_root_box", empty_root_box_},
-                          {L"empty_text", empty_text_},
-                          {L"client", client_}}))
-        return false;
-    if (ui::ScrollBar* bar = client_->GetVerticalScrollBar())
-        bar->SetAutoHideScroll(false);
-    return true;
+    return FindParts(skin, {{L"client", client_}, {L"empty_text", empty_text_}}) && views_.Find(skin, try_again);
 }
 
-bool CMessageList::RequestUserMessages(int page, OnPage on_page)
+void CMessageList::Load(int page, const std::function<void(const login::UserMessagePage& page)>& show)
 {
-    const int question = ++question_;
     const std::string token = GetViewerToken();
-    if (std::exchange(token_, token) != token && page == 1) {
+    if (std::exchange(token_, token) != token && page == 1)
         client_->RemoveAll();
-        ShowList();
-    }
+    empty_text_->SetTextId(token.empty() ? L"STRID_MESSAGES_SIGN_IN" : L"STRID_EMPTY_MESSAGES");
     if (token.empty())
-        return ShowInstead(L"STRID_MESSAGES_SIGN_IN"), false;
+        return load_.Stop(), ShowListOr(CPageViews::Empty);
 
-    const auto on_answer = [this, question, on_page = std::move(on_page)](const std::string& answer) {
-        if (question != question_)
-            return;
-        const auto answered = login::user_message::ParseUserMessagePage(answer);
-        LOG_IF(ERROR, !answered) << "CMessageList::RequestUserMessages get empty json data.";
-        on_page(answered);
+    views_.Show(CPageViews::Loading);
+    const auto ask = [token, page](CPageLoad::Answer answer) {
+        CDataCenter::GetInstance().RequestUserMessage(token, "system_message", page, std::move(answer));
     };
-    CDataCenter::GetInstance().RequestUserMessage(token, "system_message", page, ToWeakCallback(on_answer));
-    return true;
+    const auto show_page = [this, show](const login::UserMessagePage& messages) {
+        show(messages);
+        ShowListOr(CPageViews::Empty);
+    };
+    const auto fail = [this] {
+        LOG(ERROR) << "CMessageList::Load no answer.";
+        ShowListOr(CPageViews::Failed);
+    };
+    load_.Start({.ask = ask,
+                 .show = WhatIsReadBy(login::user_message::ParseUserMessagePage, show_page),
+                 .fail = fail,
+                 .success = "0000"});
 }
 
-void CMessageList::ShowList()
+void CMessageList::ShowListOr(CPageViews::View view)
 {
-    content_root_box_->SetVisible(true);
-    empty_root_box_->SetVisible(false);
-}
-
-void CMessageList::ShowInstead(const std::wstring& text_id)
-{
-    empty_text_->SetTextId(text_id);
-    content_root_box_->SetVisible(false);
-    empty_root_box_->SetVisible(true);
+    views_.Show(client_->GetCount() > 0 ? CPageViews::Content : view);
 }
 
 std::vector<CMessageList::Messages> CMessageList::GroupByDate(const Messages& messages)

@@ -1,38 +1,37 @@
 #pragma once
 
 #include <functional>
-#include <optional>
+#include <string>
 #include <vector>
 
 #include "ZQClient/data/login/LoginStruct.h"
-#include "platform/nbase/WeakCallback.h"
+#include "ZQClient/frame/browse/PageLoad.h"
+#include "ZQClient/frame/browse/PageViews.h"
 #include "uikit/controls/Label.h"
 #include "uikit/controls/ListBox.h"
 
-// What the drop-down and the full window of the viewer's messages share: the question to the service, and a list or a
-// sentence in its place.
-class CMessageList : public nbase::SupportWeakCallback {
+// What the drop-down and the full window of the viewer's messages share: the list, how a page of it is loaded, and what
+// stands there while there is nothing to show.
+class CMessageList {
 public:
     using Messages = std::vector<login::UserMessage>;
-    using OnPage = std::function<void(const std::optional<login::UserMessagePage>& page)>; // none: no answer
 
-    bool Find(ui::Box* skin);
+    bool Find(ui::Box* skin, const std::function<void()>& try_again);
     ui::ListBox& GetList() const { return *client_; }
 
-    // Only the last question is answered. Signed out it gives false, and says so in place of the list.
-    bool RequestUserMessages(int page, OnPage on_page);
-
-    void ShowList();
-    void ShowInstead(const std::wstring& text_id);
+    // The list keeps what it has until `show` changes it.
+    void Load(int page, const std::function<void(const login::UserMessagePage& page)>& show);
+    bool IsLoading() const { return load_.IsRunning(); }
 
     // In the order in which the dates first appear.
     static std::vector<Messages> GroupByDate(const Messages& messages);
 
 private:
-    ui::Box* content_root_box_ = nullptr;
-    ui::Box* empty_root_box_ = nullptr;
-    ui::Label* empty_text_ = nullptr;
+    void ShowListOr(CPageViews::View view);
+
     ui::ListBox* client_ = nullptr;
-    int question_ = 0;
+    ui::Label* empty_text_ = nullptr;
+    CPageViews views_;
+    CPageLoad load_;
     std::string token_; // whose messages the list holds
 };

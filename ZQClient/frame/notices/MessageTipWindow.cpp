@@ -5,7 +5,7 @@
 
 void CMessageTipWindow::InitWindow()
 {
-    is_complete_ = messages_.Find(GetRoot());
+    is_complete_ = messages_.Find(GetRoot(), [this] { RequestUserMessages(); });
     WhenClicked(GetRoot(), L"more", [this] {
         Hide();
         if (CMainInterface* main = GetMainInterface())
@@ -16,17 +16,7 @@ void CMessageTipWindow::InitWindow()
 void CMessageTipWindow::RequestUserMessages()
 {
     if (is_complete_)
-        messages_.RequestUserMessages(1, [this](const auto& page) { OnUserMessagesResponse(page); });
-}
-
-void CMessageTipWindow::OnUserMessagesResponse(const std::optional<login::UserMessagePage>& page)
-{
-    if (page && !page->results.empty())
-        LoadUserMessages(page->results);
-    else if (page)
-        messages_.ShowInstead(L"STRID_EMPTY_MESSAGES");
-    else if (messages_.GetList().GetItems().empty())
-        messages_.ShowInstead(L"STRID_NETWORK_FAILED");
+        messages_.Load(1, [this](const auto& page) { LoadUserMessages(page.results); });
 }
 
 void CMessageTipWindow::LoadUserMessages(const CMessageList::Messages& messages)
@@ -39,5 +29,4 @@ void CMessageTipWindow::LoadUserMessages(const CMessageList::Messages& messages)
         box->SetGroupData(group);
     }
     list.SetScrollPosY(0);
-    messages_.ShowList();
 }

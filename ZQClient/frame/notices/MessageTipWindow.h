@@ -15,7 +15,6 @@ protected:
     void InitWindow() override;
 
 private:
-    void OnUserMessagesResponse(const std::optional<login::UserMessagePage>& page);
     void LoadUserMessages(const CMessageList::Messages& messages);
 
     CMessageList messages_;

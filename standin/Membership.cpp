@@ -145,6 +145,7 @@ json::value Order(Call& call)
 
 json::value OrderState(Call& call)
 {
+    call.RequireUser();
     return call.service.GetStore().Change([&](accounts::State& state) -> json::value {
         json::value* order = state.at("orders").as_object().if_contains(call.request.Parameter("orderSn"));
         if (!order || order->at("user") != json::value(call.user))

@@ -46,6 +46,8 @@ enum EventId : int {
     EVENT_ID_VIEWER_CHANGED = 27,           // ViewerChange; see WhenViewerChanges
     EVENT_ID_FAVOURITE_CHANGED = 28,        // 0; the service has been asked to, and is asked in turn
     EVENT_ID_LOGIN_WINDOW_TAKEN_BACK = 29,  // 0; what 9 announced does not count any more
+    EVENT_ID_ORDER_PAID = 30,               // 0; one of the viewer's, and nobody knew of it yet
+    EVENT_ID_ORDER_FAILED = 31,             // std::string, its number; its payment has, and another may follow
     EVENT_ID_END
 };
 

@@ -11,13 +11,14 @@ TEST_CASE("Who has paid is not asked to pay again until the time comes, and the 
     Client client;
     AskForPurchase(viewer);
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));
-    AnswerAsBefore(viewer, user, 6);
-    Spoil(viewer, kProfile, R"("times": 20, "part": 0)");
+    AnswerAsBefore(viewer, user, 1000);
     PayByCode(viewer);
     REQUIRE(Says(viewer, "toast_tip", "Paid"));
     REQUIRE(Says(viewer, "vip_time", "No VIP"));
-    CHECK(WaitUntil(
-        [&] { return viewer.Click("pay_btn"), viewer.reader.Find("vip_time", 500).Text().starts_with("20"); }, 60000));
+    CHECK(!WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 500); }, 12000));
+    viewer.service.Clear("weather");
+    Spoil(viewer, kProfile, R"("times": 20, "part": 0)");
+    CHECK(Says(viewer, "vip_time", "20"));
     CHECK(viewer.service.CountRequests(kOrders) == 1);
 
     // Over an offer for those who leave.
@@ -49,6 +50,8 @@ TEST_CASE("The days of a code come though the account does not know of them at f
     viewer.screen.Type(L"VEMO-30-LATE");
     viewer.screen.Key("Return");
     REQUIRE(Says(viewer, "toast_tip", "30 days of VIP added"));
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    CHECK(Comes(viewer, "qr_image"));
     CHECK(Says(viewer, "vip_time", "20"));
 }
 
@@ -90,4 +93,64 @@ TEST_CASE("An old code is paid after time was given elsewhere: the account has b
     REQUIRE(viewer.OpenOnPhone(code));
     REQUIRE(Says(viewer, "toast_tip", "Paid"));
     CHECK(WaitUntil([&] { return viewer.reader.FindNow("vip_time").Text() > given; }));
+}
+
+TEST_CASE("Whose sign-in ends finds the code and the choice again, and the next viewer sees neither")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Client client;
+    AskForPurchase(viewer);
+    Choose(viewer, "goods_list", 3);
+    Choose(viewer, "payment_box", 2);
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    REQUIRE(Comes(viewer, "qr_image"));
+    const auto end_sign_in = [&] {
+        viewer.service.Control("sign-out", R"({"email": "mira@example.org"})");
+        REQUIRE(viewer.WaitForUninvited("password_edit", kPatience));
+    };
+    end_sign_in();
+    SignInByKeyboard(viewer, "mira@example.org", "lantern7");
+    REQUIRE(GetsSignedIn(viewer));
+    PayByCode(viewer);
+    CHECK(Says(viewer, "toast_tip", "Paid"));
+    CHECK(Says(viewer, "vip_time", "20"));
+    CHECK(viewer.service.CountRequests(kOrders) == 1);
+    CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, 30000));
+    CHECK(Says(viewer, "pay_btn_price", "2.49"));
+    CHECK(Says(viewer, "detail_payment_desc", "Transfer"));
+
+    end_sign_in();
+    SignInByKeyboard(viewer, "tor@example.org", "ropes777");
+    REQUIRE(Says(viewer, "nick_name", "Tor"));
+    CHECK(WaitUntil([&] { return !viewer.reader.Find("qr_image", 0); }, 2000));
+    CHECK(Says(viewer, "pay_btn_price", "6.99"));
+    CHECK(!viewer.reader.Find("toast_tip", 2000));
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    CHECK(Comes(viewer, "qr_image"));
+}
+
+TEST_CASE("An order is remembered over refusals and restarts, and holds nothing up once its time is there")
+{
+    Viewer viewer;
+    const std::uint64_t user = SignIn(viewer).userId;
+    std::string code;
+    {
+        Client client;
+        AskForPurchase(viewer);
+        REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+        Spoil(viewer, kPolls, R"("times": 2, "code": "A0500")");
+        code = viewer.ReadQrCode();
+        REQUIRE(Says(viewer, "toast_tip", "The payment did not"));
+    }
+    REQUIRE(viewer.OpenOnPhone(code));
+    AnswerAsBefore(viewer, user, 1000);
+    Client client;
+    AskForPurchase(viewer);
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    CHECK(Says(viewer, "toast_tip", "Paid"));
+    CHECK(viewer.service.CountRequests(kOrders) == 1);
+    viewer.service.Clear("weather");
+    CHECK(Says(viewer, "vip_time", "20"));
+    CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, 30000));
 }

@@ -13,6 +13,7 @@ public:
     std::string token; // signed in while there is one
     std::uint64_t id = 7;
     bool is_vip = false;
+    login::UserVipInfo vip;
     std::function<void()> on_login; // the login window was asked for
     int refusals = 0;               // that it was told of
 
@@ -29,7 +30,7 @@ private:
     std::string GetToken() override { return token; }
     std::string GetStoredToken() override { return {}; }
     bool IsVip() override { return is_vip; }
-    login::UserInfo GetUserInfo() override { return {.userId = id}; }
+    login::UserInfo GetUserInfo() override { return {.userId = id, .userVipInfo = vip}; }
     login::SavedUserInfo GetSavedUserInfo() override { return {}; }
     void RefreshUserInfo(bool, int) override {}
     void OnRefused() override { ++refusals; }

@@ -1,26 +1,18 @@
 #include <doctest/doctest.h>
 
-#include <boost/json.hpp>
-
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/frame/vip/LatePayment.h"
+#include "ZQClient/frame/vip/OpenOrders.h"
 #include "ZQClient/frame/vip/VipOfferWindows.h"
-#include "ZQClient/frame/vip/VipPayQRWindow.h"
 #include "ZQClient/frame/vip/VipPayWindow.h"
 #include "ZQClient/frame/vip/VipSubscriptionMgrWindow.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/cards/CardPage.h"
+#include "tests/support/FakeViewer.h"
 #include "uikit/controls/Button.h"
 
 namespace {
-
-constexpr char kPolls[] = "/order/h5/vip/user/deliverStatus";
-
-std::size_t CountRequests(const CardPage& page, const std::string& path)
-{
-    return boost::json::parse(page.service.Control("GET", "requests?path=" + path)).as_array().size();
-}
 
 // From then on the service's clock is known too.
 vip::Stock AskForStock()
@@ -61,27 +53,62 @@ struct Purchase {
 
 } // namespace
 
-TEST_CASE("An order that nobody pays is asked for until its time is over, and lost answers decide nothing")
+TEST_CASE("An order that is paid holds up the next one until the account has changed, also in the next run")
 {
     CardPage::Run([](CardPage& page) {
-        page.service.Control("POST", "weather", std::string(R"({"body": "Bad gateway", "path": ")") + kPolls + "\"}");
-        auto* window = new CVipPayQRWindow(CVipPayQRWindow::DrawCode("VO1").value(), "VO1");
-        std::optional<int> outcome;
-        REQUIRE(window->Open(page.window->GetHWND(), [&](int result) { outcome = result; }));
-        constexpr WPARAM poll_timer = 348;
-        platform::KillTimer(window->GetHWND(), poll_timer);
-        for (int tick = 1; tick < 60; ++tick)
-            window->SendMessage(WM_TIMER, poll_timer);
-        REQUIRE(desktop::WaitUntil([&] { return CountRequests(page, kPolls) == 57; }, 60000));
-        AskForStock(); // their answers have come before this one
-        REQUIRE(!outcome);
+        AskForStock();
+        auto& viewer = *new FakeViewer; // the threads outlive the test
+        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        viewer.SignIn(page.service);
+        std::optional<COpenOrders> orders(std::in_place);
+        // With the answers of the service for one order after the other.
+        const auto ask = [&](const std::vector<std::string>& answers) {
+            page.service.Control("DELETE", "weather");
+            for (const std::string& effect : answers)
+                page.service.Control("POST", "weather",
+                                     R"({"times": 1, "path": "/order/h5/vip/user/deliverStatus", )" + effect + "}");
+            std::optional<COpenOrders::Word> word;
+            orders->Ask([&](COpenOrders::Word given) { word = given; });
+            REQUIRE(desktop::WaitUntil([&] { return word.has_value(); }));
+            return *word;
+        };
+        const std::string yes = R"("data": true)";
+        const std::string no = R"("data": false)";
+        const std::string open = R"("data": null)";
+        const std::string refused = R"("code": "A0500")";
+        const std::string lost = R"("body": "Bad gateway")";
 
-        for (int tick = 60; tick < 63; ++tick)
-            window->SendMessage(WM_TIMER, poll_timer);
-        REQUIRE(desktop::WaitUntil([&] { return outcome.has_value(); }));
-        CHECK(outcome == CVipPayQRWindow::TimedOut);
-        CHECK(CountRequests(page, kPolls) == 58);
-        CHECK(platform::IsWindowEnabled(page.window->GetHWND()));
+        CHECK(ask({}) == COpenOrders::NotPaid);
+        orders->Add("VO1");
+        orders->Add("VO2");
+        CHECK(ask({no, open}) == COpenOrders::NotPaid);
+        CHECK(ask({refused, lost}) == COpenOrders::Unknown);
+        CHECK(ask({yes, lost}) == COpenOrders::Paid);
+        viewer.id = 8;
+        CHECK(ask({}) == COpenOrders::NotPaid);
+        viewer.id = 7;
+        orders.emplace();
+        CHECK(ask({}) == COpenOrders::Paid);
+        const auto get_time = [&] {
+            viewer.vip.expireTime =
+                std::max(viewer.vip.expireTime, static_cast<std::int64_t>(vip::GetServiceTime())) + 1'000'000;
+        };
+        get_time();
+        CHECK(ask({open}) == COpenOrders::NotPaid);
+        CHECK(ask({yes}) == COpenOrders::Paid);
+        CHECK(ask({}) == COpenOrders::Paid); // that time was the other's
+        get_time();
+        CHECK(ask({}) == COpenOrders::NotPaid);
+
+        orders->Add("VO3");
+        get_time(); // before the order knows that it is paid
+        CHECK(ask({open}) == COpenOrders::NotPaid);
+        CHECK(ask({yes}) == COpenOrders::Paid);
+        CHECK(ask({}) == COpenOrders::NotPaid);
+        CHECK(CLocalData::GetInstance().LoadOrders().empty());
+        viewer.token = "";
+        viewer.id = 0;
+        page.service.Control("DELETE", "weather");
     });
 }
 
@@ -126,7 +153,7 @@ TEST_CASE("Nothing can be ordered without goods, or without a way to pay for the
     });
 }
 
-TEST_CASE("When an offer ends the new price comes by itself, and the choice stays")
+TEST_CASE("When an offer ends the new price comes by itself, also when it is asked for in vain, and the choice stays")
 {
     CardPage::Run([](CardPage& page) {
         vip::Stock stock = AskForStock();
@@ -138,6 +165,7 @@ TEST_CASE("When an offer ends the new price comes by itself, and the choice stay
         const Purchase purchase(page, stock, {week.marketGoodsId, ""});
         dynamic_cast<ui::Box&>(purchase[L"payment_box"]).GetItemAt(2)->Activate();
         CHECK(purchase.Text(L"pay_btn_price") == L"0.99");
+        page.service.Control("POST", "weather", R"({"path": "/commodity/*", "times": 1, "code": "B0001"})");
 
         CHECK(desktop::WaitUntil([&] { return purchase.Text(L"pay_btn_price") == L"2.49"; }));
         CHECK(purchase.Text(L"detail_payment_desc") == L"Transfer");
@@ -146,18 +174,28 @@ TEST_CASE("When an offer ends the new price comes by itself, and the choice stay
     });
 }
 
-TEST_CASE("A shop that does not load again goes on selling what it has")
+TEST_CASE("A shop that does not load again goes on selling what it has, though not to somebody else")
 {
     CardPage::Run([](CardPage& page) {
         const Purchase purchase(page, AskForStock());
+        const auto is_ready = [&] { return platform::IsWindowEnabled(purchase.window->GetHWND()); };
+        const auto sign_in = [](std::uint64_t before, std::uint64_t now) {
+            const login::UserInfo users[] = {{.userId = before}, {.userId = now}};
+            ViewerChange change{users[0], users[1]};
+            CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
+        };
         page.service.Control("POST", "weather", R"({"path": "/commodity/*", "code": "B0001"})");
-        const login::UserInfo other{.userId = 8};
-        ViewerChange change{{}, other};
-        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
-        CHECK(!platform::IsWindowEnabled(purchase.window->GetHWND()));
-        CHECK(desktop::WaitUntil([&] { return platform::IsWindowEnabled(purchase.window->GetHWND()); }));
+        sign_in(0, 8);
+        CHECK(!is_ready());
+        CHECK(desktop::WaitUntil(is_ready));
         CHECK(purchase[L"pay_btn"].IsEnabled());
+
+        sign_in(8, 0);
+        sign_in(0, 9);
+        CHECK(!purchase[L"pay_btn"].IsEnabled());
+        CHECK(desktop::WaitUntil([&] { return purchase[L"vip_good_invalid_tip"].IsVisible(); }));
         page.service.Control("DELETE", "weather");
+        CHECK(desktop::WaitUntil([&] { return purchase[L"pay_btn"].IsEnabled(); }));
     });
 }
 
@@ -170,7 +208,7 @@ TEST_CASE("Each payment that arrives late is told, and the toast of the reload l
             CAPTURE(payment);
             const bool is_paid = payment > 0; // the first time comes from elsewhere
             if (is_paid)
-                CLatePayment::GetInstance().on_paid();
+                CEventBus::Instance().NotifyNumber(EVENT_ID_ORDER_PAID, 0);
             const login::UserInfo before = viewer;
             viewer.userVipInfo.expireTime =
                 static_cast<std::int64_t>(vip::GetServiceTime()) + (payment + 1) * 1'000'000;

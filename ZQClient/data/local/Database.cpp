@@ -63,6 +63,10 @@ const TableRow kTables[] = {
       "DOWNLOADED_SIZE VARCHAR(12)", "LOCAL_PATH VARCHAR(512)", "ETAG VARCHAR(64)",
       "TIMESTAMP DATETIME DEFAULT CURRENT_TIMESTAMP", "EXTRA_DATA VARCHAR(1024)"},
      "UID,EPISODE_ID,QUALITY"},
+    {"vip_order",
+     {"ORDER_SN VARCHAR(100) NOT NULL", "UID VARCHAR(100) NOT NULL", "MADE BIGINT", "VIP_EXPIRED_TIME BIGINT",
+      "PAID INT"},
+     "ORDER_SN"},
 };
 
 // A name with which nothing that reads it comes to a wrong end.

@@ -244,6 +244,31 @@ int CLocalData::CleanDownloadTasksNotState(const std::string& user_id)
     return CleanTasks("CleanDownloadTasksNotState", user_id, "STATE<>6");
 }
 
+// ---- Orders
+
+std::vector<pay::Order> CLocalData::LoadOrders()
+{
+    return database_->Run("LoadOrders", "load orders failed, ", [](soci::session& session) {
+        return Select<pay::Order>(session, "vip_order ORDER BY MADE");
+    });
+}
+
+bool CLocalData::SaveOrder(const pay::Order& order)
+{
+    return database_->Run("SaveOrder", "save order failed, ", [&](soci::session& session) {
+        Insert(session, "INSERT OR REPLACE", "vip_order", order);
+        return true;
+    });
+}
+
+bool CLocalData::DeleteOrder(const std::string& order_sn)
+{
+    return database_->Run("DeleteOrder", "delete order failed, ", [&](soci::session& session) {
+        session << "DELETE FROM vip_order WHERE ORDER_SN=:ORDER_SN", use(order_sn);
+        return true;
+    });
+}
+
 // ---- Search keywords. Each is stored as the numbers of its UTF-16 units.
 
 bool CLocalData::AddSearchHistory(const std::wstring& keyword)

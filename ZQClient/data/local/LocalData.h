@@ -8,11 +8,12 @@
 #include "ZQClient/data/channel/DownloadTask.h"
 #include "ZQClient/data/local/WatchHistory.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
+#include "ZQClient/data/pay/Order.h"
 #include "platform/nbase/WeakCallback.h"
 
 class Database;
 
-// What the client remembers on this computer: who signed in, what was watched, what was downloaded (all in
+// What the client remembers on this computer: who signed in, what was watched, downloaded and ordered (all in
 // zqclient.db) and what was searched for (in a file of its own).
 //
 // UI thread, but for the operations that say otherwise. Whatever goes wrong is logged and answered with false, 0 or
@@ -49,6 +50,11 @@ public:
     int LoadDownloadTasksOfFile(const std::string& path, std::vector<channel::DownloadTask>& tasks); // of all users
     int CleanDownloadTasks(const std::string& user_id);                                              // finished
     int CleanDownloadTasksNotState(const std::string& user_id);                                      // unfinished
+
+    // ---- Orders that are not decided, oldest first
+    std::vector<pay::Order> LoadOrders();
+    bool SaveOrder(const pay::Order& order); // also over what it was
+    bool DeleteOrder(const std::string& order_sn);
 
     // ---- Search keywords, newest first
     std::vector<std::wstring> GetSearchHistory() const { return search_history_; }

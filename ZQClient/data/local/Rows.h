@@ -5,6 +5,7 @@
 #include "ZQClient/data/json/ToJson.h"
 #include "ZQClient/data/local/Database.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
+#include "ZQClient/data/pay/Order.h"
 
 // How the records lie in the tables of the local database.
 
@@ -113,3 +114,16 @@ inline const auto& Columns(Of<SavedUserInfo>)
 }
 
 } // namespace login
+
+namespace pay {
+
+inline const auto& Columns(Of<Order>)
+{
+    using R = Order;
+    static const auto columns = std::tuple(
+        Column("ORDER_SN", &R::orderSn), Column<Digits>("UID", &R::userId), Column<Number<long long>>("MADE", &R::made),
+        Column<Number<long long>>("VIP_EXPIRED_TIME", &R::expireTime), Column<Number<int>>("PAID", &R::is_paid));
+    return columns;
+}
+
+} // namespace pay

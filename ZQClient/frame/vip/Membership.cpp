@@ -9,6 +9,7 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/vip/OfferLimits.h"
+#include "ZQClient/frame/vip/OpenOrders.h"
 #include "ZQClient/frame/vip/VipExpiredRetainPopWnd.h"
 #include "ZQClient/frame/vip/VipOfferWindows.h"
 #include "ZQClient/frame/vip/VipRechargeTipWindow.h"
@@ -77,6 +78,7 @@ CMembership::CMembership(Shell shell, login::VipLocalDiscountInfoStruct& counts)
     : shell_(std::move(shell)), counts_(counts)
 {
     WhenViewerChanges(*this, [this](const ViewerChange& change) { OnViewerChanged(change); });
+    COpenOrders::GetInstance(); // what was ordered in the last run is asked for, too
 }
 
 void CMembership::OnViewerChanged(const ViewerChange& change)

@@ -1,8 +1,8 @@
 #include "ZQClient/frame/vip/VipDialog.h"
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "uikit/core/TimerQueue.h"
@@ -21,10 +21,12 @@ void CVipDialog::InitWindow()
 
 void CVipDialog::WhenSomebodyElseSignsIn(std::function<void()> action)
 {
-    CLoginInterface* login = GetLoginInterface();
-    const std::uint64_t viewer = login ? login->GetUserInfo().userId : 0;
-    WhenViewerChanges(*this, [action = std::move(action), viewer](const ViewerChange& change) {
-        if (viewer && change.now.userId && change.now.userId != viewer)
+    viewer_ = vip::GetViewer().userId;
+    WhenViewerChanges(*this, [this, action = std::move(action)](const ViewerChange& change) {
+        const std::uint64_t before = viewer_;
+        if (change.now.userId)
+            viewer_ = change.now.userId;
+        if (before && before != viewer_)
             action();
     });
 }

@@ -26,6 +26,7 @@ private:
     std::wstring layout_;
     std::wstring class_name_;
     const wchar_t* accept_button_;
+    std::uint64_t viewer_ = 0; // the last one who was signed in
     HWND toast_ = nullptr;
 };
 

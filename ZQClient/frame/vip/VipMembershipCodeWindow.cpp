@@ -8,7 +8,6 @@
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
-#include "ZQClient/frame/vip/LatePayment.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -37,32 +36,24 @@ void CZimZimVIPMembershipCodeWindow::OnOpened()
 
 void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
 {
-    CLoginInterface* login = GetLoginInterface();
-    if (!login)
-        return;
     may_be_added_ = true;
-    const login::UserInfo viewer = login->GetUserInfo();
-    CDataCenter::GetInstance().RequestSubmitVipCode(
-        login->GetToken(), {TypedText(*edit_), viewer.userId},
-        [this, viewer, alive = GetWeakFlag()](const std::string& answer) {
-            std::wstring refusal_id;
-            const int days = pay::vip_pay_parser::IsSubmitVipSuccess(answer, refusal_id);
-            const bool is_lost = data::WorthOf(answer) == data::Worth::Missing;
-            if (is_lost)
-                refusal_id = L"STRID_NETWORK_FAILED";
-            // The days are the viewer's also when the answer is lost, or comes too late for this window.
-            const bool may_be_added = is_lost || refusal_id == kUsedBefore;
-            using Time = CLatePayment::Time;
-            if (days > 0 || is_lost)
-                CLatePayment::GetInstance().Await(viewer.userId, viewer.userVipInfo.expireTime,
-                                                  is_lost ? Time::MayCome : Time::Comes);
-            else if (may_be_added)
-                RefreshViewer();
-            if (alive.expired())
-                return;
-            may_be_added_ = may_be_added;
-            OnSubmitVipCodeResponse(days, refusal_id);
-        });
+    const auto on_answer = [this, alive = GetWeakFlag()](const std::string& answer) {
+        std::wstring refusal_id;
+        const int days = pay::vip_pay_parser::IsSubmitVipSuccess(answer, refusal_id);
+        const bool is_lost = data::WorthOf(answer) == data::Worth::Missing;
+        if (is_lost)
+            refusal_id = L"STRID_NETWORK_FAILED";
+        // The days are the viewer's also when the answer is lost, or comes too late for this window.
+        const bool may_be_added = is_lost || refusal_id == kUsedBefore;
+        if (days > 0 || may_be_added)
+            vip::AwaitTime();
+        if (alive.expired())
+            return;
+        may_be_added_ = may_be_added;
+        OnSubmitVipCodeResponse(days, refusal_id);
+    };
+    CDataCenter::GetInstance().RequestSubmitVipCode(GetViewerToken(), {TypedText(*edit_), vip::GetViewer().userId},
+                                                    on_answer);
 }
 
 void CZimZimVIPMembershipCodeWindow::OnViewerChanged(const ViewerChange& change)

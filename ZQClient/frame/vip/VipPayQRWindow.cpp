@@ -5,13 +5,12 @@
 #include <filesystem>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
-#include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/ServerConfig.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/QrBitmap.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
+#include "uikit/core/TimerQueue.h"
 #include "utility/FileSystem.h"
 #include "utility/Time.h"
 
@@ -19,11 +18,7 @@ using utility::fs::FileSystem;
 
 namespace {
 
-constexpr std::uintptr_t TIMER_ID_VIP_PAY_STATUS_POLL = 348;
-constexpr int kTickMs = 5000;
-constexpr int kFirstPollTick = 3; // nobody pays faster
-constexpr int kLastPollTick = 60;
-
+constexpr unsigned kShowsMs = 300'000;
 constexpr wchar_t kCodeFile[] = L"vippayscan.bmp";
 constexpr int kAroundCode = 32;
 
@@ -65,36 +60,17 @@ void CVipPayQRWindow::InitWindow()
     tip->AddColorTextWithFont(TextOf(L"STRID_VIP_PAY_QR_TIP1_3"), L"white", L"system_bold_16");
     tip->SetFixedHeight(tip->GetNaturalSize(tip->GetFixedWidth()).cy + 4);
 
-    platform::SetTimer(GetHWND(), TIMER_ID_VIP_PAY_STATUS_POLL, kTickMs);
+    WhenAnnounced(*this, EVENT_ID_ORDER_PAID, [this] { End(Paid); }); // also an earlier one: nobody pays twice
+    WhenAnnounced(*this, EVENT_ID_ORDER_FAILED, [this](void* number) {
+        if (*static_cast<const std::string*>(number) == order_sn_)
+            End(Failed);
+    });
     // Paid, or got elsewhere: who has opened this shall see it before they pay.
     WhenViewerChanges(*this, [this](const ViewerChange& change) {
         if (vip::GetAddedTime(change).count() > 0)
             End(TimedOut);
     });
-}
-
-LRESULT CVipPayQRWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
-{
-    if (message == WM_TIMER && wParam == TIMER_ID_VIP_PAY_STATUS_POLL)
-        return OnPollTimer(), 0;
-    return CVipDialog::HandleMessage(message, wParam, lParam);
-}
-
-void CVipPayQRWindow::OnPollTimer()
-{
-    const int tick = ++poll_ticks_;
-    if (tick < kFirstPollTick || tick > kLastPollTick)
-        return;
-    CDataCenter::GetInstance().RequestVipDeliverStatus(
-        GetViewerToken(), order_sn_,
-        ToWeakCallback([this, tick](const std::string& answer) { OnDeliverStatus(answer, tick); }));
-}
-
-void CVipPayQRWindow::OnDeliverStatus(const std::string& answer, int tick)
-{
-    const int state = pay::vip_pay_parser::IsVipPaySuccess(answer);
-    if (state != 0)
-        End(state > 0 ? Paid : Failed);
-    else if (tick == kLastPollTick)
-        End(TimedOut);
+    WhenSomebodyElseSignsIn([this] { PostMessage(WM_CLOSE); }); // after the window in which they did
+    ui::TimerQueue::Instance()->AddTimer(
+        GetWeakFlag(), [this] { End(TimedOut); }, kShowsMs);
 }

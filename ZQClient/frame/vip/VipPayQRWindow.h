@@ -4,7 +4,7 @@
 
 #include "ZQClient/frame/vip/VipDialog.h"
 
-// Shows the page that pays an order as a code for the viewer's phone, and asks the service what has become of it.
+// Shows the page that pays an order as a code for the viewer's phone, until something has become of it.
 class CVipPayQRWindow : public CVipDialog {
 public:
     enum Outcome { Paid = Accepted, ClosedByViewer = Cancelled, Failed, TimedOut };
@@ -20,11 +20,7 @@ public:
 
 private:
     void InitWindow() override;
-    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
-    void OnPollTimer();
-    void OnDeliverStatus(const std::string& answer, int tick);
 
     Code code_;
     std::string order_sn_;
-    int poll_ticks_ = 0;
 };

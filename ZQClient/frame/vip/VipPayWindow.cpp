@@ -11,7 +11,7 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
-#include "ZQClient/frame/vip/LatePayment.h"
+#include "ZQClient/frame/vip/OpenOrders.h"
 #include "ZQClient/frame/vip/VipMembershipCodeWindow.h"
 #include "ZQClient/frame/vip/VipOfferWindows.h"
 #include "ZQClient/frame/vip/VipPayQRWindow.h"
@@ -20,6 +20,8 @@
 #include "ZQClient/ui/vip/VipGoodPaymentOptionBox.h"
 #include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "utility/String.h"
 
 using namespace std::chrono_literals;
@@ -31,6 +33,7 @@ constexpr std::uintptr_t TIMER_ID_VIP_OFFER_CHECK = 102;
 constexpr int kClickGuardMs = 5000;
 constexpr int kOfferCheckMs = 500;
 constexpr int kResultToastMs = 3000;
+constexpr auto kBeforeNextTry = 5s;
 constexpr wchar_t kPaid[] = L"STRID_VIP_RECHARGE_SUCCESS";
 
 } // namespace
@@ -56,7 +59,7 @@ void CZimZimVIPPayWindow::InitWindow()
         return;
     AttachHandlers();
     UpdateUserInfo();
-    SetGoodsAndPayments(std::move(opening_.stock), false, opening_.discount, opening_.key);
+    SetGoodsAndPayments(std::move(opening_.stock), opening_.discount, opening_.key);
     platform::SetTimer(GetHWND(), TIMER_ID_VIP_OFFER_CHECK, kOfferCheckMs);
 }
 
@@ -80,14 +83,15 @@ void CZimZimVIPPayWindow::AttachHandlers()
         if (!HasEnded())
             OnViewerChanged(change);
     });
-    WhenSomebodyElseSignsIn([this] { shop_.ForgetDiscount(); });
-    CLatePayment::GetInstance().on_paid = ToWeakCallback([this] {
+    // What was asked for and what it cost was the other's own.
+    WhenSomebodyElseSignsIn([this] {
+        loading_.reset();
+        SetGoodsAndPayments({}, {}, {});
+        invalid_tip_->SetVisible(false); // as long as nobody knows
+    });
+    WhenAnnounced(*this, EVENT_ID_ORDER_PAID, [this] {
         if (!HasEnded())
             OnPaid();
-    });
-    WhenAnnounced(*this, EVENT_ID_LOGIN_SUCCEEDED, [this] {
-        if (!HasEnded() && is_refresh_pending_)
-            RefreshAfterNews();
     });
 }
 
@@ -98,7 +102,7 @@ LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM l
         pay_rests_ = nullptr;
     } else if (message == WM_TIMER && wParam == TIMER_ID_VIP_OFFER_CHECK) {
         if (next_offer_end_ != 0 && next_offer_end_ < vip::GetServiceTime())
-            SendRefreshRequest(true);
+            SendRefreshRequest();
     }
     return CVipDialog::HandleMessage(message, wParam, lParam);
 }
@@ -107,8 +111,7 @@ LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM l
 
 void CZimZimVIPPayWindow::UpdateUserInfo()
 {
-    CLoginInterface* login = GetLoginInterface();
-    const login::UserInfo user = login ? login->GetUserInfo() : login::UserInfo();
+    const login::UserInfo user = vip::GetViewer();
     head_tab_->SelectItem(IsViewerSignedIn() ? L"head_login" : L"head_unlogin");
     head_image_.Show(*head_, user.headImgUrl, L"login/tip/default_login_headimg_normal.png");
     nick_name_->SetText(user.nickName);
@@ -119,30 +122,22 @@ void CZimZimVIPPayWindow::OnViewerChanged(const ViewerChange& change)
 {
     UpdateUserInfo();
     if (change.IsOtherViewer() || vip::GetAddedTime(change) > 0ms)
-        RefreshAfterNews();
-}
-
-void CZimZimVIPPayWindow::RefreshAfterNews()
-{
-    is_refresh_pending_ = false;
-    SendRefreshRequest(std::exchange(keeps_selection_, false));
+        SendRefreshRequest();
 }
 
 void CZimZimVIPPayWindow::OnLoginClicked()
 {
-    keeps_selection_ = true;
     if (CLoginInterface* login = GetLoginInterface())
         login->Login(GetHWND(), nullptr);
 }
 
 // ---- The goods
 
-void CZimZimVIPPayWindow::SetGoodsAndPayments(vip::Stock stock, bool keep_selection, pay::VipDiscountGoods discount,
+void CZimZimVIPPayWindow::SetGoodsAndPayments(vip::Stock stock, pay::VipDiscountGoods discount,
                                               const CVipShop::Key& key)
 {
-    const bool keeps = keep_selection && GetSelectedGoods() && payments_.GetSelected();
-    const std::int64_t kept_goods = keeps ? GetSelectedGoods()->goods.marketGoodsId : -1;
-    const std::string kept_channel = keeps ? payments_.GetSelected()->GetChannel().channelCode : "";
+    const std::int64_t kept_goods = GetSelectedGoods() ? GetSelectedGoods()->goods.marketGoodsId : -1;
+    const std::string kept_channel = payments_.GetSelected() ? payments_.GetSelected()->GetChannel().channelCode : "";
     const bool is_open = !stock.page.basicVipGoods.empty() && !stock.channels.empty();
     goods_main_box_->SetVisible(is_open);
     invalid_tip_->SetVisible(!is_open);
@@ -151,7 +146,7 @@ void CZimZimVIPPayWindow::SetGoodsAndPayments(vip::Stock stock, bool keep_select
 
     const std::uint64_t now = vip::GetServiceTime();
     shop_.Fill(std::move(stock.page.basicVipGoods), std::move(discount), key, now);
-    if (!keeps || (taken_offer_ && shop_.TakeOffer(*taken_offer_, now) < 0))
+    if (taken_offer_ && shop_.TakeOffer(*taken_offer_, now) < 0)
         taken_offer_.reset();
     next_offer_end_ = shop_.GetNextEnd(now);
     goods_.Fill(shop_.GetItems());
@@ -176,19 +171,28 @@ void CZimZimVIPPayWindow::AcknowledgeOffers()
     vip::AcknowledgeOffers(seen);
 }
 
-void CZimZimVIPPayWindow::SendRefreshRequest(bool keep_selection)
+void CZimZimVIPPayWindow::SendRefreshRequest()
 {
-    next_offer_end_ = 0;
-    reload_.Cancel();
     // Under a pop-up it happens unseen: a toast must not cover a code that is being read.
     if (!reloading_ && platform::IsWindowEnabled(GetHWND()))
         reloading_ = std::make_unique<CLoadingCover>(GetHWND(), [this] { reloading_.reset(); }); // it goes on unseen
     RaiseToast(); // what has become of a payment matters more
-    vip::RequestStock(reload_.ToWeakCallback([this, keep_selection](vip::Stock stock) {
-        if (stock.is_complete || shop_.GetItems().empty())
-            SetGoodsAndPayments(std::move(stock), keep_selection, shop_.GetDiscount(), {-1, ""});
-        else // what stands can be bought
-            next_offer_end_ = shop_.GetNextEnd(vip::GetServiceTime());
+    RequestStock();
+}
+
+// Again until it is there. What stands can be bought meanwhile.
+void CZimZimVIPPayWindow::RequestStock()
+{
+    next_offer_end_ = 0;
+    reload_.Cancel();
+    vip::RequestStock(reload_.ToWeakCallback([this](vip::Stock stock) {
+        if (stock.why_not) {
+            invalid_tip_->SetVisible(shop_.GetItems().empty());
+            nbase::PostDelayedTaskToThread(uthread::UI, reload_.ToWeakCallback([this] { RequestStock(); }),
+                                           kBeforeNextTry);
+        } else {
+            SetGoodsAndPayments(std::move(stock), shop_.GetDiscount(), {});
+        }
         reloading_.reset();
     }));
 }
@@ -238,11 +242,11 @@ void CZimZimVIPPayWindow::OnPayBtnClicked()
 
     // Until the answer the choice cannot change, so the code that comes pays what the window shows.
     const pay::VipPrePayRequest order = item->MakeOrder(payments_.GetSelected()->GetChannel());
-    CLatePayment::GetInstance().Ask(BeginLoading().ToWeakCallback([this, order](CLatePayment::Word word) {
-        if (word == CLatePayment::NotPaid)
+    COpenOrders::GetInstance().Ask(BeginLoading().ToWeakCallback([this, order](COpenOrders::Word word) {
+        if (word == COpenOrders::NotPaid)
             return SendOrder(order);
         const auto cover = EndLoading();
-        if (word == CLatePayment::Paid)
+        if (word == COpenOrders::Paid)
             OnPaid();
         else
             ShowToast(L"STRID_NETWORK_FAILED");
@@ -262,54 +266,47 @@ void CZimZimVIPPayWindow::LetPayRest(const wchar_t* text_id)
 
 void CZimZimVIPPayWindow::SendOrder(const pay::VipPrePayRequest& order)
 {
-    CDataCenter::GetInstance().RequestVipPrePay(
-        GetViewerToken(), order,
-        loading_->ToWeakCallback([this](const std::string& answer) { OnPayUrlResponse(answer); }));
+    const auto on_answer = [this, buyer = vip::GetViewer().userId](const std::string& answer) {
+        const auto cover = EndLoading();
+        if (vip::GetViewer().userId == buyer)
+            OnPayUrlResponse(answer);
+    };
+    CDataCenter::GetInstance().RequestVipPrePay(GetViewerToken(), order, loading_->ToWeakCallback(on_answer));
 }
 
 void CZimZimVIPPayWindow::OnPayUrlResponse(const std::string& answer)
 {
-    const auto cover = EndLoading();
     std::string message;
     const pay::VipPayLink link = pay::vip_pay_parser::ParseVipGoodPayLink(answer, message);
     if (link.paymentUrl.empty())
         return ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(message));
+    COpenOrders::GetInstance().Add(link.orderSn);
     const auto code = CVipPayQRWindow::DrawCode(link.orderSn);
-    const OnResult tell = ToWeakCallback([this](int outcome) { ReceivePayWndClose(outcome); });
-    const auto on_result = [tell, order = link.orderSn](int outcome) { // also when this window has gone with its owner
-        if (outcome == CVipPayQRWindow::Paid)
-            CLatePayment::GetInstance().OnPaid(order);
-        else
-            CLatePayment::GetInstance().Watch();
-        tell(outcome);
-    };
+    const OnResult on_result = ToWeakCallback([this](int outcome) { ReceivePayWndClose(outcome); });
     if (!code || !(new CVipPayQRWindow(*code, link.orderSn))->Open(GetHWND(), on_result))
-        return ShowToast(L"STRID_NETWORK_FAILED");
-    CLatePayment::GetInstance().Expect(link.orderSn);
+        ShowToast(L"STRID_NETWORK_FAILED");
 }
 
 void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
 {
     LOG(INFO) << "CZimZimVIPPayWindow::ReceivePayWndClose " << outcome;
     RefreshViewer();
-    if (outcome == CVipPayQRWindow::Paid)
-        return OnPaid();
     if (outcome == CVipPayQRWindow::Failed)
-        is_refresh_pending_ = keeps_selection_ = true;
-    CLatePayment::GetInstance().Ask(ToWeakCallback([this, outcome](CLatePayment::Word word) {
-        if (word == CLatePayment::Paid)
-            OnPaid();
-        else if (outcome == CVipPayQRWindow::Failed && word == CLatePayment::NotPaid && IsViewerSignedIn())
+        SendRefreshRequest();
+    COpenOrders::GetInstance().Ask(ToWeakCallback([this, outcome](COpenOrders::Word word) {
+        if (word == COpenOrders::Paid) // which was told with the news
+            return;
+        if (outcome == CVipPayQRWindow::Failed && word == COpenOrders::NotPaid && IsViewerSignedIn())
             ShowToast(L"STRID_VIP_RECHARGE_FAIL", {}, kResultToastMs);
-        else if (outcome != CVipPayQRWindow::ClosedByViewer) // what was told over the code may be unread
-            ShowToast(pay_rests_ == kPaid ? kPaid : L"STRID_VIP_RECHARGE_OUTTIME", {}, kResultToastMs);
+        else if (outcome == CVipPayQRWindow::Failed || outcome == CVipPayQRWindow::TimedOut)
+            ShowToast(L"STRID_VIP_RECHARGE_OUTTIME", {}, kResultToastMs);
     }));
 }
 
 void CZimZimVIPPayWindow::OnPaid()
 {
-    is_refresh_pending_ = has_paid_ = true;
-    keeps_selection_ = false;
+    has_paid_ = true;
+    loading_.reset(); // no code comes for a click before the news
     ShowToast(kPaid, {}, kResultToastMs);
     LetPayRest(kPaid); // whoever is about to click has not read it yet
 }
@@ -329,7 +326,7 @@ void CZimZimVIPPayWindow::OnMembershipCodeClicked()
 
 void CZimZimVIPPayWindow::ReceiveMembershipCodeWndClose(int days)
 {
-    is_refresh_pending_ = has_paid_ = true;
+    has_paid_ = true;
     ShowToast(L"[STRID_VIP_REDEEM_SUCCESS_FORE]" + FormatDays(days) + L"[STRID_VIP_REDEEM_SUCCESS_BACK]", {},
               kResultToastMs);
 }

@@ -29,14 +29,14 @@ private:
     // ---- The viewer
     void UpdateUserInfo();
     void OnViewerChanged(const ViewerChange& change);
-    void RefreshAfterNews();
     void OnLoginClicked();
 
     // ---- The goods
-    void SetGoodsAndPayments(vip::Stock stock, bool keep_selection, pay::VipDiscountGoods discount,
-                             const CVipShop::Key& key);
+    // What is chosen stays so while it is sold.
+    void SetGoodsAndPayments(vip::Stock stock, pay::VipDiscountGoods discount, const CVipShop::Key& key);
     void AcknowledgeOffers();
-    void SendRefreshRequest(bool keep_selection);
+    void SendRefreshRequest();
+    void RequestStock();
     const CVipShop::Item* GetSelectedGoods() const;
     void OnGoodsSelected();
     void UpdateDetail();
@@ -88,8 +88,6 @@ private:
     nbase::WeakCallbackFlag reload_;
     CLeaveCheck leave_check_;
 
-    bool is_refresh_pending_ = false; // the next news of the viewer reloads the goods
-    bool keeps_selection_ = false;    // and that reload leaves the choice as it is
     bool has_paid_ = false;
     const wchar_t* pay_rests_ = nullptr; // for a moment a click on Pay only says this
 };

@@ -47,11 +47,11 @@ void CVipPurchase::RunAfterwards(std::function<void()> then)
 
 void CVipPurchase::OnStock(vip::Stock stock)
 {
-    if (stock.is_complete)
+    if (!stock.why_not)
         return ShowZimZimVIPPayWindow(std::move(stock));
     const HWND over = platform::GetTopLevel(wishes_.front().parent);
     Finish();
-    CToastWindow::Show(over, L"STRID_NETWORK_FAILED");
+    CToastWindow::Show(over, stock.why_not);
 }
 
 void CVipPurchase::ShowZimZimVIPPayWindow(vip::Stock stock)

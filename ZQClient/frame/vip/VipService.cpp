@@ -13,10 +13,17 @@
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/net/NetManager.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WorkerThreads.h"
+
+using namespace std::chrono_literals;
 
 namespace vip {
 
 namespace {
+
+constexpr auto kLongerEachTime = 2s;
+constexpr int kMostQuestions = 60;
 
 struct StockRequest {
     Stock stock;
@@ -28,11 +35,11 @@ struct StockRequest {
     {
         if (read) {
             to = std::move(*read);
-        } else if (data::WorthOf(answer) != data::Worth::Refused) { // then nothing is sold
+        } else if (data::WorthOf(answer) != data::Worth::Refused || login::check_token::IsTokenInvalid(answer)) {
             LOG(ERROR) << "vip::RequestStock " << what << " list info return empty.";
-            stock.is_complete = false;
+            stock.why_not = data::WhyNot(answer);
         }
-        if (on_answer && (--awaited == 0 || !stock.is_complete))
+        if (on_answer && (--awaited == 0 || stock.why_not))
             std::exchange(on_answer, {})(std::exchange(stock, {}));
     }
 };
@@ -44,6 +51,12 @@ std::uint64_t GetServiceTime()
     return CNetManager::GetInstance().GetHttpClient().GetServerTime();
 }
 
+login::UserInfo GetViewer()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login ? login->GetUserInfo() : login::UserInfo();
+}
+
 std::chrono::milliseconds GetAddedTime(const ViewerChange& change)
 {
     const std::int64_t ended = std::max(change.before.userVipInfo.expireTime, std::int64_t(GetServiceTime()));
@@ -51,10 +64,28 @@ std::chrono::milliseconds GetAddedTime(const ViewerChange& change)
     return std::chrono::milliseconds(std::max<std::int64_t>(added, 0));
 }
 
+void AwaitTime(int question)
+{
+    static nbase::WeakCallbackFlag next_question;
+    next_question.Cancel();
+    RefreshViewer();
+    const auto ask_again = [question, before = GetViewer()] {
+        const login::UserInfo viewer = GetViewer();
+        if (viewer.userId == before.userId && viewer.userVipInfo == before.userVipInfo && question < kMostQuestions)
+            AwaitTime(question + 1);
+    };
+    nbase::PostDelayedTaskToThread(uthread::UI, next_question.ToWeakCallback(ask_again), question * kLongerEachTime);
+}
+
 void RequestStock(std::function<void(Stock)> on_answer)
 {
     const auto request = std::make_shared<StockRequest>();
-    request->on_answer = std::move(on_answer);
+    request->on_answer = [asked_by = GetViewer().userId, on_answer = std::move(on_answer)](Stock stock) {
+        if (asked_by == GetViewer().userId)
+            on_answer(std::move(stock));
+        else // prices can be personal
+            RequestStock(on_answer);
+    };
     CDataCenter::GetInstance().RequestVipGoodsList(GetViewerToken(), [request](const std::string& answer) {
         request->Take(answer, pay::vip_pay_parser::ParseVipGoods(answer), request->stock.page, "vip goods");
     });

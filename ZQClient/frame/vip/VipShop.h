@@ -31,8 +31,7 @@ public:
 
     const std::vector<Item>& GetItems() const { return items_; }
     const pay::VipDiscountGoods& GetDiscount() const { return discount_; }
-    void ForgetDiscount() { discount_ = {}; } // the next Fill is for another viewer
-    int Find(std::int64_t goods_id) const;    // -1: not sold
+    int Find(std::int64_t goods_id) const; // -1: not sold
     // The first moment after now at which a price changes; 0: none.
     std::uint64_t GetNextEnd(std::uint64_t now) const;
 

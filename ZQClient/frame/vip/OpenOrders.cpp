@@ -1,0 +1,145 @@
+#include "ZQClient/frame/vip/OpenOrders.h"
+
+#include <algorithm>
+#include <chrono>
+#include <memory>
+#include <utility>
+
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
+#include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/data/pay/VipPayStruct.h"
+#include "ZQClient/frame/vip/VipService.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WorkerThreads.h"
+
+using namespace std::chrono_literals;
+using pay::Order;
+using std::chrono::milliseconds;
+
+namespace {
+
+constexpr milliseconds kPayable = 1h;
+constexpr milliseconds kFirstQuestion = 15s; // nobody pays faster
+constexpr milliseconds kBetweenQuestions = 5s;
+
+milliseconds AgeOf(const Order& order)
+{
+    return milliseconds(static_cast<std::int64_t>(vip::GetServiceTime()) - order.made);
+}
+
+// Another than when the order was made. It need not be more: some may have been taken away elsewhere.
+bool HasNewTime(const login::UserInfo& viewer, const Order& order)
+{
+    const std::int64_t end = viewer.userVipInfo.expireTime;
+    return viewer.userId == order.userId && end != order.expireTime && end > std::int64_t(vip::GetServiceTime());
+}
+
+} // namespace
+
+COpenOrders& COpenOrders::GetInstance()
+{
+    static COpenOrders& orders = *new COpenOrders;
+    return orders;
+}
+
+COpenOrders::COpenOrders() : orders_(CLocalData::GetInstance().LoadOrders())
+{
+    WhenViewerChanges(*this, [this] { Ask([](Word) {}); });
+}
+
+void COpenOrders::Add(const std::string& order_sn)
+{
+    const login::UserInfo viewer = vip::GetViewer();
+    orders_.push_back({.orderSn = order_sn,
+                       .userId = viewer.userId,
+                       .made = static_cast<std::int64_t>(vip::GetServiceTime()),
+                       .expireTime = viewer.userVipInfo.expireTime});
+    CLocalData::GetInstance().SaveOrder(orders_.back());
+    AskLater();
+}
+
+void COpenOrders::DropDecided()
+{
+    std::erase_if(orders_, [this, viewer = vip::GetViewer()](const Order& order) {
+        const bool has_come = order.is_paid && HasNewTime(viewer, order);
+        if (has_come)
+            paid_until_ = viewer.userVipInfo.expireTime;
+        const bool is_decided = has_come || AgeOf(order) > kPayable;
+        if (is_decided)
+            CLocalData::GetInstance().DeleteOrder(order.orderSn);
+        return is_decided;
+    });
+}
+
+std::vector<Order> COpenOrders::GetViewersOwn() const
+{
+    std::vector<Order> own = orders_;
+    std::erase_if(own, [viewer = vip::GetViewer().userId](const Order& order) { return order.userId != viewer; });
+    return own;
+}
+
+void COpenOrders::Ask(std::function<void(Word word)> on_word)
+{
+    DropDecided();
+    const std::vector<Order> own = GetViewersOwn();
+    if (own.empty())
+        return on_word(NotPaid);
+    if (std::ranges::count(own, true, &Order::is_paid)) {
+        vip::AwaitTime();
+        return on_word(Paid);
+    }
+    AskLater();
+    struct Answers {
+        std::size_t awaited;
+        Word word = NotPaid;
+    };
+    const auto answers = std::make_shared<Answers>(own.size());
+    for (const Order& order : own) {
+        const auto on_answer = [this, on_word, answers, order_sn = order.orderSn](const std::string& answer) {
+            answers->word = std::max(answers->word, Learn(order_sn, answer));
+            if (--answers->awaited == 0)
+                on_word(answers->word);
+        };
+        CDataCenter::GetInstance().RequestVipDeliverStatus(GetViewerToken(), order.orderSn, ToWeakCallback(on_answer));
+    }
+}
+
+// The older the last one is, the less often.
+void COpenOrders::AskLater()
+{
+    const std::vector<Order> own = GetViewersOwn();
+    const milliseconds pause =
+        AgeOf(own.front()) < kFirstQuestion ? kFirstQuestion : std::max(kBetweenQuestions, AgeOf(own.back()) / 60);
+    next_question_.Cancel();
+    nbase::PostDelayedTaskToThread(uthread::UI, next_question_.ToWeakCallback([this] { Ask([](Word) {}); }), pause);
+}
+
+COpenOrders::Word COpenOrders::Learn(const std::string& order_sn, const std::string& answer)
+{
+    const int state = pay::vip_pay_parser::IsVipPaySuccess(answer);
+    const data::Worth worth = data::WorthOf(answer);
+    const login::UserInfo viewer = vip::GetViewer();
+    const auto order = std::ranges::find(orders_, order_sn, &Order::orderSn);
+    const bool is_news = order != orders_.end() && order->userId == viewer.userId && !order->is_paid;
+    if (state > 0) {
+        if (is_news) {
+            order->is_paid = true;
+            CLocalData::GetInstance().SaveOrder(*order);
+            vip::AwaitTime(); // also when there is some: it may have come from elsewhere
+            CEventBus::Instance().NotifyNumber(EVENT_ID_ORDER_PAID, 0);
+        }
+        return Paid;
+    }
+    if (is_news && worth == data::Worth::Good && HasNewTime(viewer, *order) &&
+        viewer.userVipInfo.expireTime == paid_until_) {
+        order->expireTime = paid_until_; // another order has brought it
+        CLocalData::GetInstance().SaveOrder(*order);
+    }
+    std::string number = order_sn;
+    if (state < 0)
+        CEventBus::Instance().Notify(EVENT_ID_ORDER_FAILED, &number);
+    return worth == data::Worth::Missing ? Unknown : NotPaid;
+}

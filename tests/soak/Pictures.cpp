@@ -5,45 +5,18 @@
 #include <set>
 
 #include "tests/e2e/ClientFiles.h"
+#include "tests/support/BadPictures.h"
 #include "utility/FileSystem.h"
 
 using e2e::WaitUntil;
 
 namespace soak {
 
-namespace {
-
-std::string Drawing(const std::string& filter)
-{
-    return R"(<svg xmlns="http://www.w3.org/2000/svg" width="400" height="600"><filter id="f">)" + filter +
-           R"svg(</filter><rect width="400" height="600" filter="url(#f)"/></svg>)svg";
-}
-
-std::string Repeated(const std::string& text, int times)
-{
-    std::string all;
-    while (times-- > 0)
-        all += text;
-    return all;
-}
-
-struct BadPicture {
-    const char* name;
-    std::string bytes;
-};
-const BadPicture kBad[] = {
-    {"a drawing that ends the process",
-     Drawing(R"(<feConvolveMatrix order="21" kernelMatrix=")" + Repeated("1 ", 441) + R"("/>)")},
-    {"a drawing without an end", Drawing(R"(<feTurbulence baseFrequency="0.01" numOctaves="1000000"/>)")},
-    {"an empty file", ""},
-};
-
-} // namespace
-
 // The first page is loaded anew, and some of its pictures are none.
 void SendBadPictures(Run& run, Dice& dice)
 {
-    const BadPicture& picture = dice.Pick(kBad);
+    static const std::vector<bad_pictures::File> bad = bad_pictures::All();
+    const bad_pictures::File& picture = dice.Pick(bad);
     const std::string times = std::to_string(1 + dice.Below(12));
     packages::WriteFile(packages::Path(std::getenv("XDG_DATA_HOME")) / "vemo-standin/files/picture", picture.bytes);
     run.Say(times + " times " + picture.name + " in place of a picture");

@@ -56,10 +56,10 @@ public:
     }
 
     int Below(int limit) { return static_cast<int>(engine_() % static_cast<unsigned>(limit)); }
-    template <typename Value, std::size_t count>
-    const Value& Pick(const Value (&list)[count])
+    template <class List>
+    const auto& Pick(const List& list)
     {
-        return list[Below(count)];
+        return list[static_cast<std::size_t>(Below(static_cast<int>(std::size(list))))];
     }
 
 private:

@@ -5,6 +5,7 @@
 #include "Canvas.h"
 #include "LayoutWindow.h"
 #include "platform/nbase/Thread.h"
+#include "tests/support/BadPictures.h"
 #include "uikit/render/BoxShadow.h"
 #include "uikit/render/Image.h"
 #include "uikit/render/PictureDecoder.h"
@@ -165,6 +166,36 @@ TEST_CASE("What is no picture, or one too large, gives none")
     }
     const auto endless = UiResources::GetImage(Full(L"endless.svg"));
     CHECK((!endless || endless->GetFrameCount() == 0));
+}
+
+TEST_CASE("A picture from outside is a photograph that is decoded quickly")
+{
+    const Toolkit toolkit;
+    const auto write = [](const std::string& name, const std::string& bytes) {
+        const std::filesystem::path file = std::filesystem::path(std::getenv("HOME")) / name;
+        std::ofstream(file, std::ios::binary) << bytes;
+        return file.string();
+    };
+    const auto count_frames = [](const std::string& file) {
+        const PictureHeader header = ReadPictureHeader(file);
+        return header.width > 0 ? DecodePicture(file, header, {}, ImageInfo::Effect::None).frames.size() : 0;
+    };
+    std::vector<bad_pictures::File> files = bad_pictures::All();
+    files.push_back({"large-frame.gif", MakeGif().replace(32, 4, "\x20\x4E\x20\x4E")});
+    for (const auto& [name, bytes] : files) {
+        CAPTURE(name);
+        const std::string file = write(name, bytes);
+        CHECK_FALSE(IsPicture(file));
+        CHECK(count_frames(file) == 0);
+    }
+    CHECK_FALSE(UiResources::GetImage(TextUtil::MBCSToUnicode(write("icon.svg", kSvg))));
+
+    for (const std::string& file : {write("few-passes.jpg", bad_pictures::Jpeg(700, 10)),
+                                    write("few-frames.webp", bad_pictures::MovingWebp(300, 10))}) {
+        CAPTURE(file);
+        CHECK(IsPicture(file));
+        CHECK(count_frames(file) == 1);
+    }
 }
 
 TEST_CASE("The size of a JPEG file is found behind its other segments")

@@ -44,10 +44,15 @@ std::size_t FindExtension(const std::wstring& path)
     return dot == std::wstring::npos || (slash != std::wstring::npos && dot < slash) ? path.size() : dot;
 }
 
+bool IsOfTheme(const std::wstring& path)
+{
+    return path.starts_with(UiResources::GetResourcePath());
+}
+
 // Tells a file from the one that has replaced it. The theme's never change.
 std::int64_t GetFileStamp(const std::wstring& path)
 {
-    if (path.starts_with(UiResources::GetResourcePath()))
+    if (IsOfTheme(path))
         return 0;
     std::error_code error;
     const auto time = std::filesystem::last_write_time(TextUtil::UnicodeToMBCS(path), error);
@@ -169,7 +174,9 @@ public:
         const std::wstring file = UiResources::FindImageFile(key.path);
         if (file.empty())
             return nullptr;
-        return EndsWith(file, L".svg") ? LoadSvg(std::move(key), file) : LoadBitmap(std::move(key), file);
+        // A drawing from outside could end the client, or keep it busy for ever.
+        const bool is_drawing = EndsWith(file, L".svg") && IsOfTheme(file);
+        return is_drawing ? LoadSvg(std::move(key), file) : LoadBitmap(std::move(key), file);
     }
 
 private:
@@ -193,7 +200,6 @@ private:
         info->svg_ = other_size ? other_size->svg_ : ImageInfo::Svg::Load(name);
         if (!info->svg_) {
             LOG(WARNING) << "ImageCache::LoadSvg: no picture in " << name;
-            Repair(file);
             return nullptr;
         }
         info->drawn_size_ = {key.width, key.height};
@@ -215,9 +221,9 @@ private:
         info->width_ = header.width;
         info->height_ = header.height;
 
-        const bool of_theme = file.starts_with(UiResources::GetResourcePath());
         const std::int64_t pixels = std::int64_t(header.width) * header.height;
-        const bool is_quick = of_theme ? pixels <= kMaxThemePixels : pixels <= kMaxOtherPixels && !header.may_move;
+        const bool is_quick =
+            IsOfTheme(file) ? pixels <= kMaxThemePixels : pixels <= kMaxOtherPixels && !header.may_move;
         if (key.effect == ImageInfo::Effect::None && is_quick) {
             DecodedPicture decoded = DecodePicture(name, header, {}, key.effect);
             if (decoded.frames.empty())

@@ -16,9 +16,55 @@ namespace {
 
 constexpr std::int64_t kMaxPixels = 50'000'000; // of all frames together
 constexpr std::size_t kMaxFrames = 500;
+constexpr int kMaxPasses = 100;
 constexpr int kThreads = 3;
 
-using PixbufPtr = std::unique_ptr<GdkPixbuf, Deleter<g_object_unref>>;
+// What the file of a photograph begins with, and what the picture library calls the format.
+constexpr std::pair<std::string_view, const char*> kFormats[] = {
+    {"\x89PNG", "png"}, {"\xFF\xD8\xFF", "jpeg"}, {"GIF8", "gif"}, {"BM", "bmp"}, {"RIFF", "webp"}};
+
+// The library's decoder of one format. Left to choose, the library would open a dozen others too, whatever the file's
+// name says.
+class Decoder {
+public:
+    // `judge` hears the size of the picture and gives the one in which it is decoded; 0 x 0 refuses it.
+    using Judge = std::function<CSize(CSize own)>;
+
+    Decoder(const char* format, Judge judge)
+        : judge_(std::move(judge)), loader_(gdk_pixbuf_loader_new_with_type(format, nullptr))
+    {
+        if (loader_)
+            g_signal_connect(loader_.get(), "size-prepared", G_CALLBACK(OnSize), this);
+    }
+    ~Decoder() { Finish(); }
+
+    // False when it wants no more.
+    bool Write(std::string_view bytes)
+    {
+        return loader_ && !is_refused_ &&
+               gdk_pixbuf_loader_write(loader_.get(), reinterpret_cast<const guchar*>(bytes.data()), bytes.size(),
+                                       nullptr) &&
+               !is_refused_;
+    }
+
+    // Whether the picture is whole.
+    bool Finish() { return loader_ && gdk_pixbuf_loader_close(loader_.get(), nullptr) && !is_refused_; }
+
+    GdkPixbuf* GetPixbuf() const { return gdk_pixbuf_loader_get_pixbuf(loader_.get()); }
+    GdkPixbufAnimation* GetAnimation() const { return gdk_pixbuf_loader_get_animation(loader_.get()); }
+
+private:
+    static void OnSize(GdkPixbufLoader* loader, int width, int height, Decoder* self)
+    {
+        const CSize size = self->judge_({width, height});
+        self->is_refused_ = size == CSize();
+        gdk_pixbuf_loader_set_size(loader, size.cx, size.cy);
+    }
+
+    Judge judge_;
+    bool is_refused_ = false;
+    std::unique_ptr<GdkPixbufLoader, Deleter<g_object_unref>> loader_;
+};
 
 // Blends the picture's colours with its alpha; notes whether it is see-through anywhere.
 Surface ToSurface(const GdkPixbuf* pixbuf, bool& has_alpha)
@@ -42,83 +88,140 @@ Surface ToSurface(const GdkPixbuf* pixbuf, bool& has_alpha)
     return surface;
 }
 
-// The size in a PNG or JPEG file, which nearly all posters are; 0 for any other. The picture library begins to decode
-// to find it, and a row of new cards would stop the scrolling.
-PictureHeader ReadPosterHeader(const std::string& file)
+// Leaves the stream behind what it has looked at.
+const char* FindFormat(std::istream& stream)
 {
-    std::ifstream stream(file, std::ios::binary);
+    std::string start(4, '\0');
+    stream.read(start.data(), 4);
+    for (const auto& [mark, format] : kFormats)
+        if (start.starts_with(mark))
+            return format;
+    return nullptr;
+}
+
+// The size in a PNG or JPEG file, which nearly all posters are; 0 x 0 where the library knows best. That begins to
+// decode to find it, and a row of new cards would stop the scrolling.
+CSize ReadPosterSize(std::istream& stream, std::string_view format)
+{
     const auto number = [&stream](int bytes) {
         unsigned value = 0;
         for (int i = 0; i < bytes; ++i)
             value = value << 8 | (stream.get() & 0xFF);
         return static_cast<int>(value);
     };
-    PictureHeader header;
-    const int start = number(2);
-    if (start == 0x8950) {
+    CSize size;
+    if (format == "png") {
         stream.seekg(16);
-        header.width = number(4);
-        header.height = number(4);
+        size.cx = number(4);
+        size.cy = number(4);
     }
-    while (start == 0xFFD8 && stream) { // segments, until the one that begins the picture
+    stream.seekg(2);
+    while (format == "jpeg" && stream) { // segments, until the one that begins the picture
         const int marker = number(2);
+        if (marker < 0xFFC0 || (marker >= 0xFFD0 && marker <= 0xFFD9) || marker == 0xFFFF)
+            break; // it has no length
         const int length = number(2);
-        const bool begins_frame =
-            marker >= 0xFFC0 && marker <= 0xFFCF && marker != 0xFFC4 && marker != 0xFFC8 && marker != 0xFFCC;
+        if (length < 2)
+            break;
+        const bool begins_frame = marker <= 0xFFCF && marker != 0xFFC4 && marker != 0xFFC8 && marker != 0xFFCC;
         if (begins_frame) {
             number(1);
-            header.height = number(2);
-            header.width = number(2);
+            size.cy = number(2);
+            size.cx = number(2);
             break;
         }
-        if (marker < 0xFFC0 || length < 2)
-            break;
         stream.seekg(length - 2, std::ios::cur);
     }
-    return stream ? header : PictureHeader();
+    return stream ? size : CSize();
 }
 
-// The delay of each frame of a GIF file, read from its blocks.
-std::vector<int> ReadFrameDelays(const std::string& file)
+CSize AskDecoder(std::istream& stream, const char* format)
 {
-    std::ifstream stream(file, std::ios::binary);
-    const std::vector<unsigned char> bytes{std::istreambuf_iterator<char>(stream), {}};
-    const auto at = [&](std::size_t i) { return i < bytes.size() ? bytes[i] : 0; };
-    const auto color_table = [&](int flags) { return flags & 0x80 ? std::size_t(3) << ((flags & 7) + 1) : 0; };
+    CSize size;
+    Decoder decoder(format, [&size](CSize own) { return size = own, CSize(); });
+    stream.clear();
+    stream.seekg(0);
+    char piece[4096];
+    do
+        stream.read(piece, sizeof piece);
+    while (decoder.Write({piece, static_cast<std::size_t>(stream.gcount())}) && stream);
+    return size;
+}
+
+struct GifFrames {
     std::vector<int> delays;
+    std::int64_t largest = 0; // pixels; a frame may be larger than the picture
+};
+
+GifFrames ReadGifFrames(std::string_view bytes)
+{
+    const auto at = [&](std::size_t i) { return i < bytes.size() ? static_cast<unsigned char>(bytes[i]) : 0; };
+    const auto number = [&](std::size_t i) { return at(i) | at(i + 1) << 8; };
+    const auto color_table = [&](int flags) { return flags & 0x80 ? std::size_t(3) << ((flags & 7) + 1) : 0; };
+    GifFrames frames;
     int delay = 0;
     std::size_t i = 13 + color_table(at(10));
-    while (i < bytes.size() && delays.size() <= kMaxFrames) {
+    while (i < bytes.size() && at(i) != 0x3B) {
         const int kind = at(i);
         if (kind == 0x21) { // an extension; 0xF9 tells how long the next frame stays
             if (at(i + 1) == 0xF9)
-                delay = at(i + 4) | at(i + 5) << 8;
+                delay = number(i + 4);
             i += 2;
-        } else if (kind == 0x2C) { // a frame
-            delays.push_back(std::exchange(delay, 0));
+        } else if (kind == 0x2C) {
+            frames.delays.push_back(std::exchange(delay, 0));
+            frames.largest = std::max(frames.largest, std::int64_t(number(i + 5)) * number(i + 7));
             i += 11 + color_table(at(i + 9));
-        } else {
-            break;
+        } else { // the library looks for the next one, too
+            ++i;
+            continue;
         }
         while (i < bytes.size() && at(i) != 0)
             i += at(i) + 1;
         ++i;
     }
-    return delays;
+    return frames;
+}
+
+int Count(std::string_view bytes, std::string_view mark)
+{
+    int count = 0;
+    for (std::size_t at = bytes.find(mark); at != std::string_view::npos; at = bytes.find(mark, at + mark.size()))
+        ++count;
+    return count;
+}
+
+// A file of a few hundred kilobytes can hold passes or frames for an hour of decoding, or for all memory.
+bool IsQuick(std::string_view bytes, const PictureHeader& header)
+{
+    const std::string_view format = header.format;
+    if (format == "jpeg")
+        return Count(bytes, "\xFF\xDA") <= kMaxPasses;
+    if (format == "webp") // all frames are decoded to show the first
+        return std::int64_t(header.width) * header.height * Count(bytes, "ANMF") <= kMaxPixels;
+    if (format != "gif")
+        return true;
+    // All frames are read to show the first, in a time that grows with their square.
+    const GifFrames frames = ReadGifFrames(bytes);
+    return frames.delays.size() <= kMaxFrames && frames.largest <= kMaxPixels;
+}
+
+std::string ReadWhole(const std::string& file)
+{
+    std::ifstream stream(file, std::ios::binary | std::ios::ate);
+    std::string bytes(std::max<std::streamoff>(stream.tellg(), 0), '\0');
+    stream.seekg(0);
+    stream.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+    return bytes;
 }
 
 G_GNUC_BEGIN_IGNORE_DEPRECATIONS
 // Each frame as it is seen, with what the earlier ones left.
-DecodedPicture DecodeAnimation(const std::string& file, const std::vector<int>& delays)
+DecodedPicture DecodeAnimation(GdkPixbufAnimation* animation, const std::vector<int>& delays)
 {
     DecodedPicture picture;
-    const std::unique_ptr<GdkPixbufAnimation, Deleter<g_object_unref>> animation(
-        gdk_pixbuf_animation_new_from_file(file.c_str(), nullptr));
-    if (!animation)
-        return picture;
     GTimeVal time{1, 0};
     const std::unique_ptr<GdkPixbufAnimationIter, Deleter<g_object_unref>> frame(
-        gdk_pixbuf_animation_get_iter(animation.get(), &time));
+        gdk_pixbuf_animation_get_iter(animation, &time));
     for (std::size_t i = 0; i < delays.size(); ++i) {
         if (i > 0) {
             g_time_val_add(&time, std::max(gdk_pixbuf_animation_iter_get_delay_time(frame.get()), 1) * 1000L);
@@ -148,49 +251,50 @@ void BlurByDegrees(const Surface& surface)
 
 PictureHeader ReadPictureHeader(const std::string& file)
 {
-    PictureHeader header = ReadPosterHeader(file);
-    GdkPixbufFormat* format = nullptr;
-    if (header.width == 0)
-        format = gdk_pixbuf_get_file_info(file.c_str(), &header.width, &header.height);
-    if (header.width < 1 || header.height < 1) {
-        LOG(WARNING) << "ReadPictureHeader: no picture in " << file;
+    std::ifstream stream(file, std::ios::binary);
+    const char* format = FindFormat(stream);
+    if (!format) {
+        LOG(WARNING) << "ReadPictureHeader: no photograph in " << file;
         return {};
     }
-    if (std::int64_t(header.width) * header.height > kMaxPixels) {
-        LOG(WARNING) << "ReadPictureHeader: " << header.width << " x " << header.height << " pixels are too many in "
-                     << file;
+    CSize size = ReadPosterSize(stream, format);
+    if (size == CSize())
+        size = AskDecoder(stream, format);
+    if (size.cx < 1 || size.cy < 1 || std::int64_t(size.cx) * size.cy > kMaxPixels) {
+        LOG(WARNING) << "ReadPictureHeader: a picture of " << size.cx << " x " << size.cy << " pixels in " << file;
         return {};
     }
-    if (format) {
-        const std::unique_ptr<char, Deleter<g_free>> name(gdk_pixbuf_format_get_name(format));
-        header.may_move = std::string_view(name.get()) == "gif";
-    }
-    // Not even its first frame: the picture library reads all of them, in a time that grows with their square.
-    if (header.may_move && ReadFrameDelays(file).size() > kMaxFrames) {
-        LOG(WARNING) << "ReadPictureHeader: too many frames in " << file;
-        return {};
-    }
-    return header;
+    return {size.cx, size.cy, format, std::string_view(format) == "gif"};
+}
+
+bool IsPicture(const std::string& file)
+{
+    const PictureHeader header = ReadPictureHeader(file);
+    return header.width > 0 && IsQuick(ReadWhole(file), header);
 }
 
 DecodedPicture DecodePicture(const std::string& file, const PictureHeader& header, CSize size, ImageInfo::Effect effect)
 {
+    const std::string bytes = ReadWhole(file);
+    const CSize judged(header.width, header.height);
+    Decoder decoder(header.format, [&](CSize own) {
+        if (own != judged)
+            return CSize();
+        return size == CSize() ? own : size;
+    });
+    if (!IsQuick(bytes, header) || !decoder.Write(bytes) || !decoder.Finish()) {
+        LOG(WARNING) << "DecodePicture: no whole picture in " << file;
+        return {};
+    }
     if (header.may_move) {
-        const std::vector<int> delays = ReadFrameDelays(file);
-        if (delays.size() > 1 && std::int64_t(delays.size()) * header.width * header.height <= kMaxPixels)
-            return DecodeAnimation(file, delays);
+        const GifFrames frames = ReadGifFrames(bytes);
+        const auto count = static_cast<std::int64_t>(frames.delays.size());
+        const std::int64_t pixels = std::max(std::int64_t(header.width) * header.height, frames.largest);
+        if (count > 1 && count * pixels <= kMaxPixels)
+            return DecodeAnimation(decoder.GetAnimation(), frames.delays);
     }
     DecodedPicture picture;
-    GError* error = nullptr;
-    const PixbufPtr pixbuf(size == CSize()
-                               ? gdk_pixbuf_new_from_file(file.c_str(), &error)
-                               : gdk_pixbuf_new_from_file_at_scale(file.c_str(), size.cx, size.cy, false, &error));
-    const std::unique_ptr<GError, Deleter<g_error_free>> error_owner(error);
-    if (!pixbuf) {
-        LOG(WARNING) << "DecodePicture: " << file << ": " << (error ? error->message : "not readable");
-        return picture;
-    }
-    Surface surface = ToSurface(pixbuf.get(), picture.has_alpha);
+    Surface surface = ToSurface(decoder.GetPixbuf(), picture.has_alpha);
     if (!surface)
         return picture;
     if (effect == ImageInfo::Effect::GradedBlur)

@@ -13,8 +13,9 @@ namespace ui {
 
 // What the first bytes of a picture file say.
 struct PictureHeader {
-    int width = 0; // 0: no picture, or one too large to be shown
+    int width = 0; // 0: no photograph, or one too large to be shown
     int height = 0;
+    const char* format = nullptr;
     bool may_move = false;
 };
 
@@ -24,8 +25,10 @@ struct DecodedPicture {
     bool has_alpha = false;
 };
 
-// Any thread.
+// Only photographs are pictures here; drawings are the theme's (ImageCache.cpp). Any thread.
 PictureHeader ReadPictureHeader(const std::string& file);
+// Whether the whole of a file is one that DecodePicture takes on: it would not keep a thread busy for long.
+bool IsPicture(const std::string& file);
 // Size 0 x 0: the file's own. Only a picture that does not move is scaled.
 DecodedPicture DecodePicture(const std::string& file, const PictureHeader& header, CSize size,
                              ImageInfo::Effect effect);

@@ -184,6 +184,11 @@ TEST_CASE("comments lie under the second at which they fly")
         R"({"code":"0000","data":{"danmuList":[{"d":"a","p":"12.2,"},{"d":"b","p":"12.9,"}]}})");
     REQUIRE(live.at(12).size() == 2);
     CHECK(live.at(12)[1].d == "b");
+
+    std::string many = "[{}";
+    for (int i = 0; i < 100'000; ++i)
+        many += ",{}";
+    CHECK(channel::danmu_parser::ParseDanmu(many + "]").at(0).size() == 50'000);
 }
 
 TEST_CASE("a drama's episodes")

@@ -9,6 +9,8 @@ using namespace data;
 
 namespace {
 
+constexpr std::size_t kMostComments = 50'000; // more than an episode has room for
+
 // The first of the attributes. A time that no episode has counts as none.
 int SecondOf(const std::string& attributes)
 {
@@ -21,7 +23,7 @@ int SecondOf(const std::string& attributes)
 
 void GroupBySecond(const JsonValue& from, DanmuMap& comments)
 {
-    for (const JsonValue& value : from.as_array()) {
+    for (const JsonValue& value : FirstItems(from, kMostComments)) {
         auto comment = ReadRecord<DanmuStruct>(value);
         const int time = comment.time;
         comments[time].push_back(std::move(comment));

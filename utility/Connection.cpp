@@ -231,12 +231,14 @@ TimeLimits& Limits()
     return limits;
 }
 
+thread_local Deadline::Clock::time_point Deadline::end_ = Clock::time_point::max();
+
 TimedSocket::TimedSocket() : socket_(Io()) {}
 
 bool TimedSocket::Wait(short events, std::chrono::milliseconds limit, error_code& error)
 {
     pollfd waiting = {socket_.native_handle(), events, 0};
-    const auto end = std::chrono::steady_clock::now() + limit;
+    const auto end = std::min(std::chrono::steady_clock::now() + limit, Deadline::End());
     for (;;) {
         auto left = std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
         int ready = poll(&waiting, 1, static_cast<int>(std::max<std::int64_t>(left.count(), 0)));

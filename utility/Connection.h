@@ -27,6 +27,23 @@ struct TimeLimits {
 };
 TimeLimits& Limits();
 
+// While it lives, nothing that this thread does on the network goes on beyond a certain moment, however much comes.
+class Deadline {
+public:
+    using Clock = std::chrono::steady_clock;
+
+    explicit Deadline(Clock::duration from_now) { Move(from_now); }
+    ~Deadline() { end_ = Clock::time_point::max(); }
+    Deadline(const Deadline&) = delete;
+    Deadline& operator=(const Deadline&) = delete;
+
+    void Move(Clock::duration from_now) { end_ = Clock::now() + from_now; }
+    static Clock::time_point End() { return end_; }
+
+private:
+    static thread_local Clock::time_point end_;
+};
+
 // A TCP socket whose blocking calls end in time.
 class TimedSocket {
 public:

@@ -21,6 +21,7 @@
 namespace utility::net {
 
 namespace http = boost::beast::http;
+using namespace std::chrono_literals;
 using fs::FileSystem;
 
 namespace {
@@ -32,6 +33,11 @@ constexpr std::size_t kPiece = 64 * 1024;
 constexpr std::int64_t kWriteOutBytes = 8 * 1024 * 1024;
 constexpr std::int64_t kSyncBytes = 256 * 1024 * 1024;
 constexpr std::uint32_t kHeaderLimit = 64 * 1024;
+// Of a file that comes whole: others wait for its thread.
+constexpr auto kMostTime = 60s;
+constexpr auto kToConnect = 2s;
+constexpr auto kLongestSilence = 10s;
+constexpr std::int64_t kSmallFile = 20'000; // bytes; what a server that names no length is thought to send
 
 struct Address {
     bool https = false;
@@ -382,15 +388,23 @@ bool DownloadWholeFile(CDownloadClient& client, const std::string& url, const st
                        const std::string& referrer, const WholeFileRules& rules)
 {
     const std::wstring temporary = path + L"." + std::to_wstring(time::GetHighPrecisionTickCount()) + L".vemo.tmp";
+    Deadline deadline(kLongestSilence);
+    const auto connected = std::chrono::steady_clock::now() + kToConnect;
     bool is_whole = false;
-    auto note_end = [&](const auto&, const auto&, const auto&, DownloadState state, std::int64_t, std::int64_t total,
-                        std::int64_t downloaded, auto...) {
+    auto note = [&](const auto&, const auto&, const auto&, DownloadState state, std::int64_t, std::int64_t total,
+                    std::int64_t downloaded, auto...) {
+        if (state == DownloadState::Progress) {
+            const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - connected;
+            if (passed * std::max({total, downloaded, kSmallFile}) > kMostTime * downloaded) // it would take longer
+                return DownloadCallbackState::Stop;
+            deadline.Move(kLongestSilence);
+        }
         const bool is_too_large = rules.most_bytes > 0 && std::max(total, downloaded) > rules.most_bytes;
         is_whole = state == DownloadState::Finished && !is_too_large;
         return is_too_large ? DownloadCallbackState::Stop : DownloadCallbackState::Continue;
     };
     std::int64_t size = 0;
-    client.Download(url, temporary, size, referrer, note_end);
+    client.Download(url, temporary, size, referrer, note);
     if (is_whole && (!rules.is_good || rules.is_good(temporary)) &&
         rename(string::ws2s(temporary).c_str(), string::ws2s(path).c_str()) == 0)
         return true;

@@ -5,6 +5,7 @@
 
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/windows/WantedPicture.h"
 #include "tests/road/Road.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -96,19 +97,28 @@ TEST_CASE("a picture that breaks off leaves nothing behind and is tried again")
     CHECK(FilesIn(FileSystem::get_album_cache_dir()) == files + 1);
 }
 
-TEST_CASE("a dead address is left alone after six tries")
+TEST_CASE("what did not come is asked for again by itself, and at once by who asks anew")
 {
-    const std::string path = "/files/missing.jpg";
-    const std::string url = "https://" + Road::Get().service.Host() + path;
+    const Poster poster("late.jpg");
+    const std::wstring path = PictureCachePath(poster.url);
+    Road::Get().Weather(R"({"path":")" + poster.path + R"(","times":9,"part":0})");
     std::atomic<int> refused = 0;
-    const auto count = [&](bool ok) { refused += !ok; };
-    Road::OnUi([&] { GetPictureLoader().Load(url, PictureCachePath(url), count); });
-    WaitFor([&] { return refused == 1; });
+    for (int i = 1; i <= 2; ++i) {
+        Road::OnUi([&] { GetPictureLoader().Load(poster.url, path, [&](bool ok) { refused += !ok; }); });
+        WaitFor([&] { return refused == i; });
+    }
+    CHECK(poster.TimesAsked() == 7);
+
+    std::atomic<bool> shown = false;
+    std::optional<CWantedPicture> wanted;
     Road::OnUi([&] {
-        GetPictureLoader().Load(url, PictureCachePath(url), count);
-        CHECK(refused == 2);
+        wanted.emplace();
+        for (int i = 0; i < 3; ++i)
+            wanted->Load(poster.url, path, [&](const std::wstring& file) { shown = file == path && IsWhole(path); });
     });
-    CHECK(Road::Get().Noted(path).size() == 6);
+    WaitFor([&] { return shown.load(); });
+    CHECK(poster.TimesAsked() == 10);
+    Road::OnUi([&] { wanted.reset(); });
 }
 
 TEST_CASE("what is no picture is neither kept nor trusted")
@@ -134,6 +144,12 @@ TEST_CASE("what is no picture is neither kept nor trusted")
     FileSystem::save_local_string_file(PictureCachePath(left.url), "<html>");
     CHECK(load(left));
     CHECK(IsWhole(PictureCachePath(left.url)));
+
+    const Poster never("never.jpg");
+    Road::Get().Weather(R"({"path":"/files/never.jpg","body":"<html>"})");
+    CHECK_FALSE(load(never));
+    CHECK_FALSE(load(never)); // it rests
+    CHECK(never.TimesAsked() == 2);
 
     CHECK(replace(left)); // its header is good, the rest does not decode: one more try, and no third
     CHECK_FALSE(replace(left));

@@ -6,6 +6,7 @@
 #include <sys/wait.h>
 
 #include <chrono>
+#include <future>
 #include <mutex>
 
 #include "tests/utility/TestServer.h"
@@ -230,6 +231,36 @@ TEST_CASE("Broken connections and silence are reported")
         CHECK(Content(path) == "half");
     }
     Limits() = {};
+}
+
+TEST_CASE("A whole file may come slowly, but not for ever")
+{
+    const auto serve = [](const std::string& head, int bytes_at_once) {
+        return [=](TestServer::Client& client, const std::string&) {
+            client.Send("HTTP/1.1 200 OK\r\n" + head);
+            for (int left = 50'000; left > 0 && client.IsOpen(); left -= bytes_at_once) {
+                client.Send(std::string(static_cast<std::size_t>(bytes_at_once), 'p'));
+                usleep(100'000);
+            }
+            client.Drop();
+        };
+    };
+    TestServer slow(serve("Content-Length: 50000\r\n\r\n", 1000));
+    TestServer endless(serve("Content-Length: 50000\r\n\r\n", 2));
+    TestServer nameless(serve("\r\n", 2));
+    TestServer without_end_of_header(serve("X: ", 2));
+    const auto fetch = [path = NewPath()](const TestServer& server) {
+        return std::async(std::launch::async, [url = server.Url("/a"), path] {
+            CDownloadClient client;
+            return DownloadWholeFile(client, url, path + utility::string::s2ws(url.substr(url.rfind(':'), 5)));
+        });
+    };
+    std::future<bool> all[] = {fetch(slow), fetch(endless), fetch(nameless), fetch(without_end_of_header)};
+    for (std::future<bool>& one : all)
+        REQUIRE(one.wait_for(std::chrono::seconds(40)) == std::future_status::ready);
+    CHECK(all[0].get());
+    for (std::future<bool>* one : {&all[1], &all[2], &all[3]})
+        CHECK_FALSE(one->get());
 }
 
 TEST_CASE("Redirects")

@@ -5,10 +5,11 @@
 #include <glog/logging.h>
 
 #include "ZQClient/core/AppGlobalState.h"
-#include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/net/NetManager.h"
+#include "uikit/render/PictureDecoder.h"
 #include "utility/FileSystem.h"
 #include "utility/Log.h"
+#include "utility/String.h"
 #include "utility/Time.h"
 
 namespace {
@@ -100,14 +101,17 @@ void CDataCenterDownLoad::DownloadWhole(uthread::ThreadId thread, WholeFile file
             return;
         const std::uint64_t start = utility::time::GetTickCountInMS();
         auto& client = CNetManager::GetInstance().GetDownloadClient();
-        const WholeFileRules rules{kMostBytes, file.is_picture ? IsPictureFile : nullptr};
+        std::int64_t size = 0; // of what came, also when it is refused
+        const auto is_good = [&](const std::wstring& came) {
+            size = utility::fs::FileSystem::get_file_size(came);
+            return !file.is_picture || ui::IsPicture(utility::string::ws2s(came));
+        };
         bool ok = false;
         for (int attempt = 0; !ok && attempt < file.attempts && !GetAppGlobalState().quitting; ++attempt)
-            ok = DownloadWholeFile(client, EscapeUrlSpaces(file.url), file.path, {}, rules);
+            ok = DownloadWholeFile(client, EscapeUrlSpaces(file.url), file.path, {}, {kMostBytes, is_good});
         LOG(INFO) << "CDataCenterDownLoad::" << file.name << (ok ? " succeed" : " failed") << " and takes "
                   << utility::time::GetTickCountInMS() - start << " ms :" << utility::log::Masked(file.url);
 
-        const std::int64_t size = ok ? utility::fs::FileSystem::get_file_size(file.path) : 0;
         PostUnlessQuitting(uthread::UI, [=, key = file.key, path = file.path] {
             if (callback)
                 callback(ok, size, key, path);

@@ -21,8 +21,10 @@ using utility::fs::FileSystem;
 
 constexpr int kAtOnce = 6; // two for each of the threads, so that none waits for the UI thread
 constexpr int kTries = 6;
+constexpr int kTriesOfRefused = 2;
 constexpr auto kBeforeNextTry = 100ms;
-constexpr std::uint64_t kRest = 30'000; // milliseconds
+constexpr std::uint64_t kRest = 30'000;   // milliseconds
+constexpr std::uint64_t kSlowTry = 2'500; // no other follows it at once: that would hold up the others
 
 void ReportFailure(const std::string& url)
 {
@@ -50,14 +52,6 @@ PictureLoader& GetPictureLoader()
     return loader;
 }
 
-bool IsPictureFile(const std::wstring& file)
-{
-    const std::string name = utility::string::ws2s(file);
-    // A drawing has no such header; the toolkit tells when it is none.
-    const bool is_drawing = std::filesystem::path(name).filename().string().find(".svg") != std::string::npos;
-    return is_drawing || ui::ReadPictureHeader(name).width > 0;
-}
-
 std::wstring PictureCachePath(const std::string& url, const std::string& size_mark, const std::wstring& folder)
 {
     const std::string extension = FileSystem::get_url_file_ext(url.substr(0, url.find('?')));
@@ -76,16 +70,15 @@ void PictureLoader::Load(const std::string& url, const std::wstring& path, Callb
         return callback(false);
     if (IsThere(url, path))
         return callback(true);
-    if (const auto rest = resting_.find(path); rest != resting_.end()) {
-        if (utility::time::GetTickCountInMS() < rest->second)
-            return callback(false);
-        resting_.erase(rest);
-    }
+    if (IsResting(path))
+        return callback(false);
 
     const auto [picture, is_new] = wanted_.try_emplace(path, Picture{url});
     picture->second.waiting.push_back(std::move(callback));
     if (!is_new)
         return;
+    if (missing_.contains(path))
+        picture->second.failures = kTries - 1;
     queue_.push_back(path);
     FetchNext();
 }
@@ -94,7 +87,7 @@ bool PictureLoader::IsThere(const std::string& url, const std::wstring& path)
 {
     if (!FileSystem::path_file_exists(path))
         return false;
-    if (!sources_.contains(path) && !IsPictureFile(path))
+    if (!sources_.contains(path) && ui::ReadPictureHeader(utility::string::ws2s(path)).width == 0)
         return Remove(path), false;
     sources_.try_emplace(path, Source{url});
     return true;
@@ -108,8 +101,19 @@ void PictureLoader::Replace(const std::wstring& path, Callback callback)
     Source& source = found->second;
     Remove(path);
     if (std::exchange(source.was_replaced, true) && !wanted_.contains(path))
-        resting_[path] = utility::time::GetTickCountInMS() + kRest;
+        Rest(path);
     Load(source.url, path, std::move(callback));
+}
+
+void PictureLoader::Rest(const std::wstring& path)
+{
+    resting_[path] = utility::time::GetTickCountInMS() + kRest;
+}
+
+bool PictureLoader::IsResting(const std::wstring& path) const
+{
+    const auto rest = resting_.find(path);
+    return rest != resting_.end() && utility::time::GetTickCountInMS() < rest->second;
 }
 
 void PictureLoader::FetchNext()
@@ -117,26 +121,32 @@ void PictureLoader::FetchNext()
     while (fetching_ < kAtOnce && !queue_.empty()) {
         const std::wstring path = queue_.front();
         queue_.pop_front();
-        const Picture& picture = wanted_.at(path);
+        Picture& picture = wanted_.at(path);
         if (std::ranges::all_of(picture.waiting, [](const Callback& callback) { return nbase::IsExpired(callback); })) {
             wanted_.erase(path);
             continue;
         }
         std::error_code ignored; // the download fails then
         std::filesystem::create_directories(std::filesystem::path(utility::string::ws2s(path)).parent_path(), ignored);
+        picture.try_began = utility::time::GetTickCountInMS();
         ++fetching_;
-        CDataCenter::GetInstance().DownloadPosterImage(picture.url, path,
-                                                       [this, path](bool ok, auto...) { OnFetched(path, ok); });
+        CDataCenter::GetInstance().DownloadPosterImage(
+            picture.url, path, [this, path](bool ok, std::int64_t size, const auto&, const auto&) {
+                OnFetched(path, ok, !ok && size > 0);
+            });
     }
 }
 
-void PictureLoader::OnFetched(const std::wstring& path, bool ok)
+void PictureLoader::OnFetched(const std::wstring& path, bool ok, bool was_refused)
 {
     --fetching_;
     Picture& picture = wanted_.at(path);
-    if (!ok && ++picture.failures == 1)
+    if (!ok && missing_.insert(path).second)
         ReportFailure(picture.url);
-    if (ok || picture.failures == kTries) {
+    const bool was_slow = utility::time::GetTickCountInMS() - picture.try_began > kSlowTry;
+    if (ok || was_slow || ++picture.failures >= (was_refused ? kTriesOfRefused : kTries)) {
+        if (was_refused)
+            Rest(path);
         Finish(path, ok);
     } else {
         auto try_again = [this, path] {
@@ -150,10 +160,10 @@ void PictureLoader::OnFetched(const std::wstring& path, bool ok)
 
 void PictureLoader::Finish(const std::wstring& path, bool ok)
 {
-    if (ok)
+    if (ok) {
         sources_.try_emplace(path, Source{wanted_.at(path).url});
-    else
-        resting_[path] = utility::time::GetTickCountInMS() + kRest;
+        missing_.erase(path);
+    }
     const std::vector<Callback> waiting = std::move(wanted_.at(path).waiting);
     wanted_.erase(path); // a callback may ask for it again
     for (const Callback& callback : waiting)

@@ -4,6 +4,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -20,17 +21,21 @@ class PictureLoader {
 public:
     using Callback = std::function<void(bool ok)>;
 
-    // Calls back once: before it returns when the file is there, else later. A picture that fails six times rests for
-    // a while and is refused at once. It is not fetched when the owners of all its callbacks are gone.
+    // Calls back once: before it returns when the file is there, else later. A picture is tried six times, and once
+    // each time when it has been missing before: who still wants it asks again (CWantedPicture does). It is not fetched
+    // when the owners of all its callbacks are gone.
     void Load(const std::string& url, const std::wstring& path, Callback callback);
     // For a file of this loader's that does not decode: drops it, and fetches it again unless it has just done so.
     void Replace(const std::wstring& path, Callback callback);
+    // What came was no picture: for a while it is refused at once.
+    bool IsResting(const std::wstring& path) const;
 
 private:
     struct Picture {
         std::string url;
         std::vector<Callback> waiting;
         int failures = 0;
+        std::uint64_t try_began = 0;
     };
 
     struct Source { // of a file that has been handed out
@@ -40,20 +45,19 @@ private:
 
     bool IsThere(const std::string& url, const std::wstring& path);
     void FetchNext();
-    void OnFetched(const std::wstring& path, bool ok);
+    void OnFetched(const std::wstring& path, bool ok, bool was_refused);
     void Finish(const std::wstring& path, bool ok);
+    void Rest(const std::wstring& path);
 
     std::map<std::wstring, Picture> wanted_; // by path
     std::map<std::wstring, Source> sources_;
     std::deque<std::wstring> queue_;
     int fetching_ = 0;
     std::map<std::wstring, std::uint64_t> resting_; // until when
+    std::set<std::wstring> missing_;                // those that have failed, until they come
 };
 
 PictureLoader& GetPictureLoader();
-
-// Whether the file begins as a picture that can be shown. Any thread.
-bool IsPictureFile(const std::wstring& file);
 
 // The cache file of a picture: made of its address without a thumbnail suffix, and of a mark where the same picture is
 // kept in several sizes. Empty for an address without a picture's extension. In the folder for albums unless another

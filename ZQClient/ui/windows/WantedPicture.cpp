@@ -1,24 +1,41 @@
 #include "ZQClient/ui/windows/WantedPicture.h"
 
+#include <algorithm>
+#include <chrono>
+
 #include "ZQClient/data/http/PictureLoader.h"
+#include "platform/nbase/WorkerThreads.h"
+#include "utility/Time.h"
+
+using namespace std::chrono_literals;
 
 void CWantedPicture::Load(const std::string& url, const std::wstring& path, ShowPicture show)
 {
-    if (url.empty() || path.empty() || (is_loading_ && path == path_))
+    if (url.empty() || path.empty() || path == path_)
         return;
+    Forget();
     path_ = path;
-    is_loading_ = true;
-    GetPictureLoader().Load(url, path, ToWeakCallback([this, path, show = std::move(show)](bool ok) {
-                                if (path != path_)
-                                    return;
-                                is_loading_ = false;
-                                if (ok)
-                                    show(path);
-                            }));
+    Ask(url, show, utility::time::GetTickCountInMS());
+}
+
+void CWantedPicture::Ask(const std::string& url, const ShowPicture& show, std::uint64_t first_asked)
+{
+    GetPictureLoader().Load(url, path_, wish_.ToWeakCallback([=, this](bool ok) {
+        if (!ok && !GetPictureLoader().IsResting(path_)) { // each time after as long as it has been missing
+            const std::chrono::milliseconds missing(utility::time::GetTickCountInMS() - first_asked);
+            nbase::PostDelayedTaskToThread(uthread::UI,
+                                           wish_.ToWeakCallback([=, this] { Ask(url, show, first_asked); }),
+                                           std::clamp<std::chrono::milliseconds>(missing, 1s, 60s));
+            return;
+        }
+        const std::wstring path = std::exchange(path_, {});
+        if (ok)
+            show(path);
+    }));
 }
 
 void CWantedPicture::Forget()
 {
     path_.clear();
-    is_loading_ = false;
+    wish_.Cancel();
 }

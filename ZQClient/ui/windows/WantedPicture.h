@@ -5,9 +5,9 @@
 
 #include "platform/nbase/WeakCallback.h"
 
-// The picture that a card wants now. However often it is asked for, it is fetched once; one that arrives after the card
-// has got other content is not shown.
-class CWantedPicture : public nbase::SupportWeakCallback {
+// The picture that a card wants now. However often it is asked for, it is fetched once; what did not come is asked for
+// again as long as the card lives. One that arrives after the card has got other content is not shown.
+class CWantedPicture {
 public:
     using ShowPicture = std::function<void(const std::wstring& path)>;
 
@@ -16,6 +16,8 @@ public:
     void Forget();
 
 private:
-    std::wstring path_;
-    bool is_loading_ = false;
+    void Ask(const std::string& url, const ShowPicture& show, std::uint64_t first_asked);
+
+    std::wstring path_; // empty while none is on its way
+    nbase::WeakCallbackFlag wish_;
 };

@@ -114,4 +114,9 @@ std::uint64_t GetTickCountInMS()
     return static_cast<std::uint64_t>(Nanoseconds(CLOCK_BOOTTIME) / 1'000'000);
 }
 
+std::uint64_t GetAwakeTimeInMS()
+{
+    return static_cast<std::uint64_t>(Nanoseconds(CLOCK_MONOTONIC) / 1'000'000);
+}
+
 } // namespace utility::time

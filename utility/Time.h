@@ -24,5 +24,7 @@ std::wstring Duration2String(std::int32_t seconds); // 1:02:03
 std::int64_t GetHighPrecisionTickCount(); // nanoseconds
 // Milliseconds since the computer started, sleep included: what differences of time are taken from.
 std::uint64_t GetTickCountInMS();
+// The same without sleep: for how long somebody has waited, or looked.
+std::uint64_t GetAwakeTimeInMS();
 
 } // namespace utility::time

@@ -339,3 +339,50 @@ TEST_CASE("The small window has few buttons, and ends in one after a trial")
         CHECK(cover.Click(L"exit_small_window") == "exit_small_window");
     });
 }
+
+TEST_CASE("What was begun on one film does nothing to the next; one that comes by itself is deaf at first")
+{
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        const auto begins = [&] { cover.window->BeginPlay(true); };
+        const auto done = [&] {
+            desktop::RunFor(600); // a click on the picture waits for a second one
+            return cover.player->Take();
+        };
+        auto& seek_bar = dynamic_cast<CPlayerSeekBar&>(*cover.Find(L"seek_bar"));
+        cover.Wake();
+        cover.screen.MoveMouse(cover.At(L"seek_bar"));
+        cover.screen.Press();
+        REQUIRE(desktop::WaitUntil([&] { return seek_bar.IsDragged(); }));
+        begins();
+        CHECK_FALSE(seek_bar.IsDragged());
+        cover.screen.MoveMouse(cover.At(L"seek_bar", 0.7));
+        cover.screen.Release();
+        CHECK(done() == "");
+
+        const HWND window = cover.window->GetHWND();
+        const auto click = [&](const wchar_t* control) {
+            cover.Wake();
+            const ui::CPoint place = cover.Find(control)->GetPos().GetCenter();
+            platform::SendMessage(window, WM_LBUTTONDOWN, 0, MAKELPARAM(place.x, place.y));
+            platform::SendMessage(window, WM_LBUTTONUP, 0, MAKELPARAM(place.x, place.y));
+        };
+        const auto press = [&](UINT message) { platform::SendMessage(window, message, VK_SPACE, 0); };
+        click(L"picture");
+        press(WM_KEYDOWN);
+        begins();
+        press(WM_KEYUP);
+        CHECK(done() == "");
+
+        ShowByItself(begins);
+        click(L"skip_ctrl");
+        press(WM_KEYDOWN);
+        press(WM_KEYUP);
+        CHECK(done() == "");
+        click(L"skip_ctrl");
+        CHECK(done() == "next");
+        begins(); // the viewer's own choice hears at once
+        click(L"skip_ctrl");
+        CHECK(done() == "next");
+    });
+}

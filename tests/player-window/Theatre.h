@@ -45,7 +45,9 @@ public:
         return dynamic_cast<Type&>(*ui::Window::FromHandle(window)->FindControl(name));
     }
 
-    static inline std::string usage_address; // where usage events go; set it before the first Run
+    // Set them before the first Run.
+    static inline std::string usage_address;            // where usage events go
+    static inline std::string sound_card = "type null"; // a machine without one still has somewhere to send it
 
 private:
     static void SendUsageEvents()
@@ -64,8 +66,7 @@ private:
 
     static void Open()
     {
-        // A machine without sound still has somewhere to send it.
-        std::ofstream(std::string(std::getenv("HOME")) + "/.asoundrc") << "pcm.!default { type null }\n";
+        std::ofstream(std::string(std::getenv("HOME")) + "/.asoundrc") << "pcm.!default { " << sound_card << " }\n";
         SendUsageEvents();
         ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/",
                                  CreateSharedControl, false, L"themes/default", L"lang/en");

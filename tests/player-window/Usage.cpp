@@ -23,7 +23,8 @@ TEST_CASE("every play that began is reported once, with what went wrong and what
             return Theatre::WaitUntil([&] { return player.GetPlayInfo().record.episodeIndex == index; }) &&
                    Theatre::Plays(player);
         };
-        // The first is left for the second, that ends, and the third breaks off and is closed.
+        // The first is left for the second, that ends, and the third stands for a while and is closed.
+        service.Control("POST", "weather", R"({"path": "/films/lantern-tide/3.*", "rate": 90000})");
         player.PlayEpisodeOfDrama("1001", 1, 1, {}, {}, 0, 1, {});
         REQUIRE(plays_episode(0));
         Theatre::Find(player.GetCoverHWND(), L"ctrl_bar").SetVisible(true);
@@ -31,8 +32,9 @@ TEST_CASE("every play that began is reported once, with what went wrong and what
         REQUIRE(plays_episode(1));
         player.SeekTo(player.GetPlayInfo().record.durationMs - 2000);
         REQUIRE(plays_episode(2));
-        service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "code": "B0001", "times": 3})");
-        player.TryPlayAfterFault(0);
+        service.Freeze();
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_REPLAY_AFTER_LAG));
+        service.Thaw();
         REQUIRE(Theatre::Plays(player));
         player.EnterFullScreen();
         player.ClosePlayer();

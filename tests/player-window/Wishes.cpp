@@ -43,6 +43,13 @@ TEST_CASE("What the viewer wishes holds, whatever the film is doing just then")
             begin();
             REQUIRE(Theatre::Plays(player));
         };
+        const auto stand = [&] {
+            service.Control("POST", "weather", R"({"path": "/films/*", "rate": 90000, "times": 1})");
+            play();
+            service.Control("POST", "weather", R"({"path": "/films/*", "delay": 5000, "times": 2})");
+            player.SeekTo(200'000);
+            desktop::RunFor(2500);
+        };
         const std::pair<const char*, std::function<void()>> situations[] = {
             {"it loads",
              [&] {
@@ -58,15 +65,14 @@ TEST_CASE("What the viewer wishes holds, whatever the film is doing just then")
              }},
             {"it recovers",
              [&] {
-                 play();
+                 stand();
                  spoil_address(R"("code": "B0001", "times": 2)");
                  player.TryPlayAfterFault(0);
              }},
             {"its stream changes",
              [&] {
-                 play();
-                 // The second stream does not come, and the first ends for another one.
-                 spoil_address(R"("code": "B0001", "delay": 500, "times": 2)");
+                 stand();
+                 spoil_address(R"("delay": 500, "times": 1)");
                  player.ChangeResolution("QUIBO_HD", 0, 1);
                  REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_DEFINITION));
              }},
@@ -125,7 +131,7 @@ TEST_CASE("A pause holds though the engine is still about to go on from the one 
         desktop::RunFor(6000);
         const int time = player.GetTime();
         desktop::RunFor(1500);
-        CHECK(player.GetTime() == time);
+        CHECK(std::abs(player.GetTime() - time) < 500); // the place itself may only have come now
         player.ClosePlayer();
         service.Control("DELETE", "weather");
     });
@@ -208,21 +214,28 @@ TEST_CASE("What is closed before its first picture has its place in the history"
 TEST_CASE("A seek while a film loads is no picture, and one that the service cuts does not hold the film for long")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        service.Control("POST", "weather", R"({"path": "/films/*", "delay": 1500, "times": 8})");
+        service.Control("POST", "weather", R"({"path": "/films/*", "delay": 3000})");
         player.PlayEpisodeOfDrama(kSeries, 1, 3, {}, {}, 0, 1, "QUIBO_HD");
         int sought = 0;
         CHECK(Theatre::WaitUntil([&] {
-            if (player.GetPlayState() == PLAY_STATE_STARTING && sought < 20'000)
-                player.SeekTo(sought += 100);
+            if (player.GetPlayState() == PLAY_STATE_STARTING && sought < 75'000) {
+                desktop::WaitUntil([] { return false; }, 1200); // the engine repeats a place only while it asks for it
+                player.SeekTo(sought += 15'000);
+            }
             return player.GetPlayState() == PLAY_STATE_PLAYING;
         }));
         CHECK(player.GetTime() != sought);
+        player.ClosePlayer();
 
+        // The film comes little faster than it plays, and the engine gives up each place that it tries on its way back.
         service.Control("DELETE", "weather");
-        service.Control("POST", "weather", R"({"path": "/films/*", "part": 0, "times": 3})");
+        service.Control("POST", "weather", R"({"path": "/films/*", "rate": 700000, "times": 1})");
+        service.Control("POST", "weather", R"({"path": "/films/*", "part": 0, "times": 31})");
+        service.Control("POST", "weather", R"({"path": "/films/*", "rate": 700000})");
+        player.PlayEpisodeOfDrama(kSeries, 1, 3, {}, {}, 0, 1, "QUIBO_HD");
+        REQUIRE(Theatre::Plays(player));
         player.SeekTo(110'000);
-        CHECK(desktop::WaitUntil([&] { return player.GetTime() > 111'000; }, 60000));
-        service.Control("DELETE", "weather");
+        CHECK(desktop::WaitUntil([&] { return player.GetTime() > 111'000; }, 25000));
         player.ClosePlayer();
     });
 }

@@ -46,7 +46,18 @@ StandIn::StandIn(const fs::path& folder) : folder_(folder)
 StandIn::~StandIn()
 {
     kill(process_, SIGTERM);
+    Thaw();
     waitpid(process_, nullptr, 0);
+}
+
+void StandIn::Freeze() const
+{
+    kill(process_, SIGSTOP);
+}
+
+void StandIn::Thaw() const
+{
+    kill(process_, SIGCONT);
 }
 
 void StandIn::Start()

@@ -1,6 +1,7 @@
 #include "uikit/controls/Slider.h"
 
 #include "uikit/controls/Attributes.h"
+#include "uikit/core/Contact.h"
 #include "uikit/core/DpiScaler.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/render/RenderContext.h"
@@ -134,7 +135,7 @@ void Slider::HandleMessage(EventArgs& event)
             SetMouseFocused(false);
             Invalidate();
         }
-        if (IsEnabled())
+        if (IsEnabled() && event.mouse_point != kFarAway)
             ChangeValue(ValueAt(point));
         return;
     case EventType::MouseMove:

@@ -14,7 +14,6 @@ namespace ui {
 namespace {
 
 constexpr int kStroke = 10; // pixels up or down that make a tap a stroke
-constexpr CPoint kFarAway{-32000, -32000};
 
 // What a stroke that begins on this control scrolls; none when the control follows the finger itself.
 ScrollableBox* ScrolledBy(Control* control)

@@ -9,6 +9,9 @@ class Control;
 class ScrollableBox;
 class Window;
 
+// Where the mouse or a finger is said to be lifted when what it had begun does not count.
+inline constexpr CPoint kFarAway{-32000, -32000};
+
 // The finger or pen that is down, and the control that hears of it. Only one counts at a time.
 class Contact {
 public:

@@ -121,6 +121,7 @@ public:
     void SetCapture();
     void ReleaseCapture();
     bool IsCaptured() const { return captured_; }
+    void CancelPress(); // what is held down by the mouse or a finger has been neither clicked nor dragged
     void HideTooltip();
     void SkipTooltip(); // of the control under the mouse, until that leaves it: it would lie over what has opened
 

@@ -291,6 +291,17 @@ void Window::OnRelease(EventType type, WPARAM wParam, LPARAM lParam)
         UpdateHover(PointFromLParam(lParam), wParam, lParam);
 }
 
+void Window::CancelPress()
+{
+    if (Contact::Instance().IsIn(this))
+        Contact::Instance().Cancel();
+    Control* control = std::exchange(pressed_, nullptr);
+    if (!control)
+        return;
+    ReleaseCapture();
+    control->SendEvent(EventType::ButtonUp, 0, 0, 0, kFarAway);
+}
+
 void Window::OnContextMenu(WPARAM wParam, LPARAM lParam)
 {
     last_mouse_point_ = platform::ScreenToClient(hwnd_, PointFromLParam(lParam));

@@ -22,7 +22,7 @@ void CPageLoad::Start(Steps steps)
     CMainInterface* main = GetMainInterface();
     if (!steps.with_toast)
         Stop();
-    load_ = std::make_unique<Load>(std::move(steps), utility::time::GetTickCountInMS());
+    load_ = std::make_unique<Load>(std::move(steps), utility::time::GetAwakeTimeInMS());
     if (load_->steps.with_toast && main)
         load_->has_toast = main->ShowLoadingToast(true, load_->ToWeakCallback([this] { OnToastClosed(); }));
     Ask();
@@ -58,7 +58,7 @@ void CPageLoad::OnAnswer(const std::string& answer)
     const data::Worth worth = data::WorthOf(answer, steps.success);
     const std::optional<bool> shown = worth == data::Worth::Good ? steps.show(answer) : std::nullopt;
     const bool has_failed = !shown;
-    const bool is_late = utility::time::GetTickCountInMS() - load->started >= kPatience;
+    const bool is_late = utility::time::GetAwakeTimeInMS() - load->started >= kPatience;
     if (has_failed && worth != data::Worth::Refused && !is_late) {
         load_ = std::move(load);
         nbase::PostDelayedTaskToThread(uthread::UI, load_->ToWeakCallback([this] { Ask(); }), kBeforeNextTry);

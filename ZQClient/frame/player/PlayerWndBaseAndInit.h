@@ -75,7 +75,8 @@ struct PlayerSide {
     int position_ms = 0;
     float speed = 1.0f;
     int pause = 0;
-    std::string definition;
+    bool is_silent = false;
+    std::string definition; // as it was wished when it showed; none: nothing has shown yet
 
     std::vector<player::Subtitle> tracks; // "no subtitle" first, then those that were added, in their order
     int track = -1;                       // the one that shows

@@ -5,15 +5,14 @@
 #include <cstdlib>
 
 #include "ZQClient/frame/player/PlayerWndPlaying.h"
-#include "utility/Time.h"
-
-using namespace std::chrono_literals;
+#include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 
 namespace {
 
-constexpr int kLeadMs = 1500;   // how long the second engine needs until it shows something
-constexpr auto kPatience = 15s; // what plays goes on meanwhile
-constexpr int kUnseenMs = 400;  // a jump that nobody minds
+constexpr int kLeadMs = 1500;         // how long the second engine needs until it shows something
+constexpr int kLongestWaitMs = 12000; // for the film to get there
+constexpr int kUnseenMs = 400;        // a jump that nobody minds
+constexpr int kFrameMs = 40;
 constexpr int kNearEndMs = 5000;
 
 } // namespace
@@ -21,57 +20,79 @@ constexpr int kNearEndMs = 5000;
 void CPlayerWndPlaying::ChangeDefinition()
 {
     InternalStopBack();
-    if (IsLoading(play_state_))
-        return PlayAgain(PLAY_STATE_REQUESTING);
+    if (!HasPicture()) {
+        tries_ = 0;
+        return PlayAgain(PLAY_STATE_PAUSED_FOR_DEFINITION);
+    }
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
     const std::string definition = episode ? ChooseDefinition(*episode) : front_.record.definition;
     if (definition == front_.record.definition)
         return;
     back_.record.definition = definition;
-    AskForAddress(definition, back_work_.ToWeakCallback([this](const std::string& answer) { OnBackAddress(answer); }));
-    RunLater(
-        kPatience, [this] { ChangeDefinitionWithGap(); }, &back_work_);
+    back_progress_ = looks_;
+    AskForAddress(definition, back_work_.ToWeakCallback([this, definition](const std::string& answer) {
+        OnBackAddress(definition, answer);
+    }));
 }
 
-void CPlayerWndPlaying::ChangeDefinitionWithGap()
-{
-    InternalStopBack();
-    PausePlayerKernel(0);
-    PlayAgain(PLAY_STATE_PAUSED_FOR_DEFINITION);
-}
-
-void CPlayerWndPlaying::OnBackAddress(const std::string& answer)
+void CPlayerWndPlaying::OnBackAddress(const std::string& definition, const std::string& answer)
 {
     const channel::PlayInfoStruct info = channel::drama_parser::ParsePlay(answer);
-    const int lead = wish_.pause == 0 ? static_cast<int>(kLeadMs * wish_.speed) : 0;
-    const int start = PositionNow() + lead;
-    if (info.mediaUrl.empty() || start > front_.record.durationMs - kNearEndMs)
-        return ChangeDefinitionWithGap();
-    const std::string definition = info.currentDefinition.empty() ? back_.record.definition : info.currentDefinition;
+    if (info.mediaUrl.empty())
+        return KeepDefinition();
+    if (!HasPicture())
+        return OnAddress(definition, answer);
+    back_lead_ms_ = kLeadMs;
+    const int start = FindBackStart();
+    if (start < 0)
+        return PostponeDefinition();
     DoInternalBackPlay({.url = info.mediaUrl, .start_ms = start, .rate = wish_.speed});
     back_.record.url = info.mediaUrl;
-    back_.record.definition = definition;
-    RunLater(
-        kPatience, [this] { ChangeDefinitionWithGap(); }, &back_work_);
+    back_.record.definition = info.currentDefinition.empty() ? definition : info.currentDefinition;
+    back_progress_ = looks_;
 }
 
-void CPlayerWndPlaying::OnBackReady(int position_ms)
+// The film gets there while the other stream needs to show something. Below 0 when it is about to end.
+int CPlayerWndPlaying::FindBackStart() const
 {
-    if (!HasBackStream() || back_.position_ms > 0)
+    const float lead = wish_.pause == 0 ? static_cast<float>(back_lead_ms_) * wish_.speed : 0;
+    const int start = PositionNow() + static_cast<int>(lead);
+    return start > front_.record.durationMs - kNearEndMs ? -1 : start;
+}
+
+void CPlayerWndPlaying::OnBackPosition(int position_ms)
+{
+    // The engine repeats what it was told, and has nothing to show yet.
+    if (!HasBackStream() || std::exchange(back_.position_ms, position_ms) == position_ms || back_.pause != 0)
         return;
-    back_.position_ms = std::max(position_ms, 1);
+    back_progress_ = looks_;
+    back_.pause = PLAY_STATE_PAUSED_FOR_DEFINITION;
     PauseBackPlayerKernel();
-    // Anything else than a short wait means that the viewer has gone elsewhere in the film.
-    const int wait = static_cast<int>(static_cast<float>(position_ms - PositionNow()) / wish_.speed);
-    RunLater(
-        std::chrono::milliseconds(wish_.pause == 0 && wait > 0 && wait < 2 * kLeadMs ? wait : 0),
-        [this] { ShowBackStream(); }, &back_work_);
+    MeetBackStream();
+}
+
+// It waits until the film comes there. When that is past already, or the viewer has gone elsewhere, it goes after it.
+void CPlayerWndPlaying::MeetBackStream()
+{
+    const int ahead = back_.position_ms - PositionNow();
+    const bool runs = wish_.pause == 0;
+    const bool is_there = runs ? ahead > -kUnseenMs && ahead < kFrameMs : std::abs(ahead) < kLeadMs;
+    if (is_there || !HasPicture())
+        return ShowBackStream();
+    if (runs && ahead > 0 && ahead < kLongestWaitMs)
+        return RunLater(
+            std::chrono::milliseconds(static_cast<int>(static_cast<float>(ahead) / wish_.speed)),
+            [this] { MeetBackStream(); }, &back_work_);
+    back_lead_ms_ = std::min(2 * back_lead_ms_, kLongestWaitMs / 2);
+    back_.position_ms = FindBackStart();
+    if (back_.position_ms < 0)
+        return PostponeDefinition();
+    back_.pause = 0;
+    SetBackPlayerKernelTime(back_.position_ms);
 }
 
 void CPlayerWndPlaying::ShowBackStream()
 {
-    if (!IsStreaming(play_state_))
-        return; // whatever happens there ends the second stream too
     const int now = PositionNow();
     const bool fits = std::abs(now - back_.position_ms) < kUnseenMs;
 
@@ -92,10 +113,19 @@ void CPlayerWndPlaying::ShowBackStream()
     SetPlayState(play_state_, play_sub_state_); // those who show the quality look again
 }
 
-int CPlayerWndPlaying::PositionNow() const
+// The film goes on as it is, and so does the choice.
+void CPlayerWndPlaying::KeepDefinition()
 {
-    if (play_state_ != PLAY_STATE_PLAYING)
-        return wish_.position_ms;
-    const auto since = static_cast<float>(utility::time::GetTickCountInMS() - last_time_ms_);
-    return wish_.position_ms + static_cast<int>(since * wish_.speed);
+    PostponeDefinition();
+    wish_.definition = front_.definition;
+    KeepForOtherFilms(&env::PlayerSettings::quality, former_quality_);
+    if (cover_)
+        cover_->ShowWord(L"STRID_QUALITY_NOT_LOADED");
+}
+
+// It is not worth the while for the film's last seconds. Who goes back in it gets it there.
+void CPlayerWndPlaying::PostponeDefinition()
+{
+    InternalStopBack();
+    asked_definition_ = front_.definition;
 }

@@ -131,11 +131,12 @@ HWND CPlayerWndInternal::GetAnchorHWND()
 void CPlayerWndInternal::DoInternalPlay(const EnginePlay& play)
 {
     ++*front_.play_number;
+    front_.is_silent = IsSilent();
     LOG(INFO) << "CPlayerWndInternal::DoInternalPlay [PLAY] play episode " << front_.record.episodeId
               << " prepare, PLAYER set player url=" << utility::log::WithoutQueries(play.url);
     AskEngine<bool>(
         front_,
-        [play, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
+        [play, uuid = front_.record.uuid, mute = front_.is_silent](player::VLCPlayer& engine) {
             engine.Play(play.url);
             if (play.start_ms > 0)
                 engine.SetTime(play.start_ms);
@@ -186,7 +187,8 @@ void CPlayerWndInternal::SetPlayerKernelRate(float rate)
 void CPlayerWndInternal::SetPlayerKernelMute(bool mute)
 {
     is_muted_ = mute;
-    AskEngine(front_, [mute](player::VLCPlayer& engine) { engine.SetMute(mute); });
+    front_.is_silent = IsSilent();
+    AskEngine(front_, [mute = front_.is_silent](player::VLCPlayer& engine) { engine.SetMute(mute); });
 }
 
 void CPlayerWndInternal::AskVideoSize()
@@ -251,7 +253,8 @@ void CPlayerWndInternal::DoInternalBackPlay(const EnginePlay& play)
         back_ = MakeSide();
     if (!CreateAnchor(back_))
         return;
-    back_.position_ms = 0;
+    back_.position_ms = play.start_ms;
+    back_.pause = 0;
     const ui::UiRect place = player_client_->GetPos();
     platform::SetWindowPos(back_.anchor->GetHWND(), HWND_BOTTOM, place.left, place.top, place.GetWidth(),
                            place.GetHeight(), SWP_NOACTIVATE);
@@ -278,6 +281,14 @@ void CPlayerWndInternal::PauseBackPlayerKernel()
     AskEngine(back_, [](player::VLCPlayer& engine) { engine.Pause(); });
 }
 
+void CPlayerWndInternal::SetBackPlayerKernelTime(int ms)
+{
+    AskEngine(back_, [ms](player::VLCPlayer& engine) {
+        engine.SetTime(ms);
+        engine.Start();
+    });
+}
+
 void CPlayerWndInternal::InternalStopBack()
 {
     back_work_.Cancel();
@@ -291,7 +302,8 @@ void CPlayerWndInternal::SwapEngines(const EnginePlay& play, bool start)
     std::swap(front_, back_);
     front_.anchor->SetBack(false);
     back_.anchor->SetBack(true);
-    AskEngine(front_, [play, start, uuid = front_.record.uuid, mute = is_muted_](player::VLCPlayer& engine) {
+    front_.is_silent = IsSilent();
+    AskEngine(front_, [play, start, uuid = front_.record.uuid, mute = front_.is_silent](player::VLCPlayer& engine) {
         if (play.start_ms >= 0)
             engine.SetTime(play.start_ms);
         engine.SetRate(play.rate);

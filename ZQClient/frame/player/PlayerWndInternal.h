@@ -50,12 +50,15 @@ protected:
     void SetPlayerKernelVolume(int volume);
     void SetPlayerKernelRate(float rate);
     void SetPlayerKernelMute(bool mute); // also what is played from now on
+    // An engine does not pause before it has shown something. Until then nobody hears it.
+    bool IsSilent() const { return is_muted_ || wish_.pause != 0; }
     void SetPlayerKernelSubtitle(int track);
     void InternalStop(); // and gives the engine a new window to draw into
 
     // Another stream of what plays gets ready, silent and out of sight, and stands still once it has a picture.
     void DoInternalBackPlay(const EnginePlay& play);
     void PauseBackPlayerKernel();
+    void SetBackPlayerKernelTime(int ms); // from there it goes on
     void InternalStopBack();
     // Shows it in place of the one before, which ends. It stays where it stands, or goes to a position that is not -1.
     void SwapEngines(const EnginePlay& play, bool start);

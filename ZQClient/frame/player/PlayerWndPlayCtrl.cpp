@@ -16,14 +16,18 @@ void CPlayerWndPlayCtrl::FollowWish()
 {
     if (!IsUnderway(play_state_))
         return;
-    if (std::exchange(front_.definition, wish_.definition) != wish_.definition)
+    if (std::exchange(asked_definition_, wish_.definition) != wish_.definition)
         ChangeDefinition();
     if (play_state_ != PLAY_STATE_STARTING && !IsStreaming(play_state_))
         return; // the next stream begins like that
     if (std::exchange(front_.speed, wish_.speed) != wish_.speed)
         SetPlayerKernelRate(wish_.speed);
-    if (std::exchange(front_.position_ms, wish_.position_ms) != wish_.position_ms)
+    if (std::exchange(front_.position_ms, wish_.position_ms) != wish_.position_ms) {
+        sought_at_ms_ = utility::time::GetAwakeTimeInMS();
         SetPlayerKernelTime(wish_.position_ms);
+    }
+    if (front_.is_silent != IsSilent())
+        SetPlayerKernelMute(is_muted_);
     // An engine that has shown nothing yet does not pause.
     if (!IsStreaming(play_state_) || std::exchange(front_.pause, wish_.pause) == wish_.pause)
         return;
@@ -115,7 +119,7 @@ void CPlayerWndPlayCtrl::SeekTo(int ms)
     const int length = front_.record.durationMs;
     // The engine begins no film at its very end.
     wish_.position_ms = std::clamp(ms, 0, limit > 0 ? limit : length > 0 ? length - 1 : std::max(ms, 0));
-    moved_at_ms_ = sought_at_ms_ = utility::time::GetTickCountInMS();
+    moved_at_ms_ = utility::time::GetTickCountInMS();
     ShowPosition();
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_SEEKED, wish_.position_ms / 1000);
     if (HasEnded(play_state_))
@@ -178,9 +182,11 @@ bool CPlayerWndPlayCtrl::ChangeResolution(const std::string& definition, int, in
     if (std::ranges::find(front_.definitions, definition, &channel::DefinitionStruct::code) == front_.definitions.end())
         return false;
     const std::string coming = back_.record.definition.empty() ? front_.record.definition : back_.record.definition;
+    if (wish_.definition == front_.definition)
+        former_quality_ = CZQClientEnvManager::GetInstance().GetSettings().player.quality;
     KeepForOtherFilms(&env::PlayerSettings::quality, definition);
     wish_.definition = definition;
-    front_.definition = coming; // whatever was wished before
+    asked_definition_ = coming; // whatever was wished before
     FollowWish();
     return definition != coming;
 }

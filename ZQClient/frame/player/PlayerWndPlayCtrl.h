@@ -47,7 +47,9 @@ protected:
 
     bool IsTrialOver();
 
-    std::uint64_t sought_at_ms_ = 0; // of utility::time::GetTickCountInMS; 0 once the film is there
+    std::uint64_t sought_at_ms_ = 0; // of utility::time::GetAwakeTimeInMS; 0 once the film is there
+    std::string asked_definition_;   // whose address or stream is on its way, or has come
+    std::string former_quality_;     // of other films, before the choice whose stream is on its way
 
 private:
     void LoadNextSubtitle(std::vector<channel::SubTitleStruct> left, bool select);

@@ -1,13 +1,17 @@
 #include "ZQClient/frame/player/PlayerWndPlayEnd.h"
 
+#include "ZQClient/ui/windows/Uninvited.h"
+
 void CPlayerWndPlayEnd::OnEpisodeEnded()
 {
     InternalStopBack(); // another quality would begin it again
     SaveHistory(true, false, 0, front_.record.durationMs);
     SetPlayState(PLAY_STATE_ENDED);
     SendVideoPlay(true);
-    if (!PlayNextEpisode(true))
-        SetPlayState(PLAY_STATE_NO_NEXT_EPISODE);
+    ShowByItself([this] {
+        if (!PlayNextEpisode(true))
+            SetPlayState(PLAY_STATE_NO_NEXT_EPISODE);
+    });
 }
 
 void CPlayerWndPlayEnd::PlayNext()

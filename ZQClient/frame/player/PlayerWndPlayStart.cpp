@@ -169,7 +169,8 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     StopEngine();
 
     wish_ = wish;
-    front_.definition = wish.definition;
+    asked_definition_ = wish.definition;
+    front_.definition.clear();
     ResetPlayRecord();
     PlayRecord& record = front_.record;
     record.dramaId = wish.drama_id;
@@ -210,14 +211,14 @@ void CPlayerWndPlayStart::ForgetAlbum(const std::wstring& title)
 void CPlayerWndPlayStart::StopEngine()
 {
     request_.Cancel();
-    if (std::exchange(is_engine_busy_, false))
+    if (std::exchange(has_stream_, false))
         InternalStop();
 }
 
 bool CPlayerWndPlayStart::Stop(int flag)
 {
     request_.Cancel();
-    is_engine_busy_ = false;
+    has_stream_ = false;
     return CPlayerWndPlayCtrl::Stop(flag);
 }
 
@@ -308,11 +309,13 @@ void CPlayerWndPlayStart::RequestAddress()
     if (play_state_ == PLAY_STATE_INIT)
         SetPlayState(PLAY_STATE_REQUESTING);
     front_.record.requestTime = NowInMs();
-    front_.definition = wish_.definition;
-    front_.record.definition = ChooseDefinition(*episode);
+    asked_definition_ = wish_.definition;
+    const std::string definition = ChooseDefinition(*episode);
+    if (!has_stream_)
+        front_.record.definition = definition;
     request_.Cancel();
-    AskForAddress(front_.record.definition,
-                  request_.ToWeakCallback([this](const std::string& answer) { OnAddress(answer); }));
+    AskForAddress(definition, request_.ToWeakCallback(
+                                  [this, definition](const std::string& answer) { OnAddress(definition, answer); }));
 }
 
 void CPlayerWndPlayStart::AskForAddress(const std::string& definition,
@@ -322,7 +325,7 @@ void CPlayerWndPlayStart::AskForAddress(const std::string& definition,
                                                front_.record.episodeId, definition, std::move(callback));
 }
 
-void CPlayerWndPlayStart::OnAddress(const std::string& answer)
+void CPlayerWndPlayStart::OnAddress(const std::string& definition, const std::string& answer)
 {
     play_info_ = channel::drama_parser::ParsePlay(answer);
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
@@ -336,8 +339,7 @@ void CPlayerWndPlayStart::OnAddress(const std::string& answer)
     PlayRecord& record = front_.record;
     record.responseTime = NowInMs();
     record.url = play_info_.mediaUrl;
-    if (!play_info_.currentDefinition.empty())
-        record.definition = play_info_.currentDefinition;
+    record.definition = play_info_.currentDefinition.empty() ? definition : play_info_.currentDefinition;
     record.durationMs = static_cast<int>(play_info_.totalDuration * 1000);
     const bool is_trial = play_info_.freeDuration > 0 && play_info_.freeDuration < play_info_.totalDuration;
     record.trialPosition = is_trial ? static_cast<std::uint32_t>(play_info_.freeDuration * 1000) : 0;
@@ -350,7 +352,7 @@ void CPlayerWndPlayStart::OnAddress(const std::string& answer)
 void CPlayerWndPlayStart::GiveToEngine()
 {
     // What the engine still says of another stream goes to a window that is no more.
-    if (std::exchange(is_engine_busy_, true))
+    if (std::exchange(has_stream_, true))
         InternalStop();
     if (!has_unreported_play_)
         front_.record.startMs = static_cast<std::uint32_t>(wish_.position_ms);

@@ -41,6 +41,7 @@ protected:
     virtual void OnStreamStarting() = 0; // the engine is about to get its address
     virtual void OnKeptBack() = 0;       // the service keeps the address from this viewer
     void StopEngine();
+    void OnAddress(const std::string& definition, const std::string& answer); // that was asked for
 
     // Covers the picture when nothing can be played, and offers another try.
     void ShowInvalidPanel(bool show);
@@ -53,6 +54,7 @@ protected:
 
     channel::PlayInfoStruct play_info_;
     nbase::WeakCallbackFlag request_; // what is waited for; only the last thing counts
+    bool has_stream_ = false;         // the engine does, though it may be one that has broken off
 
 private:
     void CompleteWish(Wish& wish, bool is_same_album) const;
@@ -62,8 +64,5 @@ private:
     void RequestDetail();
     void OnDetail(const std::string& answer);
     void RequestAddress();
-    void OnAddress(const std::string& answer);
     void GiveToEngine();
-
-    bool is_engine_busy_ = false;
 };

@@ -15,8 +15,6 @@ namespace {
 
 constexpr std::uintptr_t kWatchTimer = 1101;
 constexpr int kWatchEveryMs = 1000;
-constexpr std::array kStalledAfterMs{8000U, 12000U, 16000U, 20000U}; // a service that is slow gets longer at each try
-constexpr int kLongestStartMs = 120000;                              // on a slow line
 constexpr int kLeastBytesInSecond = 4000;
 constexpr int kSaveEveryMs = 5000;
 constexpr int kEndToleranceMs = 5000;   // an end that comes earlier is a stream that broke off
@@ -24,13 +22,18 @@ constexpr int kRecoveredAfterMs = 3000; // of playing
 constexpr int kDryAfterMs = 700;        // positions come some times a second
 constexpr int kSeekTakesMs = 2000;
 constexpr int kSeekToleranceMs = 1500;
-constexpr int kLongestSeekMs = 20000;    // that a buffer may take to fill
-constexpr int kSurelyBufferingMs = 3000; // until then it may only have begun slowly
 constexpr int kAllBuffered = 10000;
 constexpr int kNoticedStallMs = 2000;
 constexpr int kPictureWithinMs = 6000; // of playing
 constexpr std::array kRetryAfterMs{200, 1000, 3000};
-constexpr int kPatienceMs = 45000; // of a viewer who is in the middle of watching
+
+// In looks
+constexpr std::array kStalledAfter{8, 12, 16, 20}; // a service that is slow gets longer at each try
+constexpr int kLongestStart = 120;                 // on a slow line
+constexpr int kLongestSeek = 20;                   // that a buffer may take to fill
+constexpr int kSurelyBuffering = 3;                // until then it may only have begun slowly
+constexpr int kPatience = 45;                      // of a viewer who is in the middle of watching
+constexpr int kBackPatience = 15;                  // what plays goes on meanwhile
 
 // The last one holds for all further tries.
 auto AtTry(const auto& times, int number)
@@ -50,16 +53,17 @@ LRESULT CPlayerWndPlaying::HandleMessage(UINT message, WPARAM wParam, LPARAM lPa
         OnBuffering(static_cast<int>(wParam));
         return 0;
     case UWM_BACK_PLAYER_TIME_CHANGED:
-        OnBackReady(static_cast<int>(wParam));
+        OnBackPosition(static_cast<int>(wParam));
         return 0;
     case UWM_BACK_PLAYER_STATE_CHANGED:
         if (lParam != player::Failed && lParam != player::Ended)
             return 0;
         delete[] reinterpret_cast<char*>(wParam);
         if (HasBackStream())
-            ChangeDefinitionWithGap();
+            KeepDefinition();
         return 0;
     case UWM_BACK_PLAYER_BUFFERING:
+        back_progress_ = looks_;
         return 0;
     case WM_TIMER:
         if (wParam == kWatchTimer) {
@@ -83,25 +87,28 @@ void CPlayerWndPlaying::ResetPlayRecord()
 
 void CPlayerWndPlaying::SetPlayState(int state, int sub_state)
 {
+    if (!IsUnderway(state))
+        platform::KillTimer(GetHWND(), kWatchTimer);
+    else if (!IsUnderway(play_state_))
+        platform::SetTimer(GetHWND(), kWatchTimer, kWatchEveryMs);
     if (state == PLAY_STATE_PLAYING && play_state_ != PLAY_STATE_PLAYING)
-        last_time_ms_ = utility::time::GetTickCountInMS(); // a pause is neither watched nor a stall
+        last_time_ms_ = utility::time::GetAwakeTimeInMS(); // a pause is neither watched nor a stall
     CPlayerWndPlayStart::SetPlayState(state, sub_state);
 }
 
 void CPlayerWndPlaying::OnStreamStarting()
 {
-    last_progress_ms_ = stream_start_ms_ = buffering_since_ms_ = utility::time::GetTickCountInMS();
-    played_in_stream_ms_ = buffering_ms_ = 0;
+    last_progress_ = stream_start_ = buffering_since_ = looks_;
+    buffering_ = 0;
     arrivals_.Restart();
-    platform::SetTimer(GetHWND(), kWatchTimer, kWatchEveryMs);
 }
 
 void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
 {
-    const bool is_first = play_state_ == PLAY_STATE_STARTING;
-    const std::uint64_t now = utility::time::GetTickCountInMS();
-    if (!is_first && !IsStreaming(play_state_))
+    if (!has_stream_ || !IsUnderway(play_state_))
         return;
+    const bool is_first = IsLoading(play_state_);
+    const std::uint64_t now = utility::time::GetAwakeTimeInMS();
     if (now - sought_at_ms_ < kSeekTakesMs && std::abs(position_ms - wish_.position_ms) > kSeekToleranceMs)
         return; // said before the engine heard of the seek
     if (position_ms > 0 && position_ms == front_.position_ms)
@@ -117,13 +124,15 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     if (play_state_ == PLAY_STATE_PLAYING && now - last_time_ms_ < kNoticedStallMs) {
         const std::uint64_t played = now - last_time_ms_;
         record.playedMs += played;
-        if (played_in_stream_ms_ < kPictureWithinMs && played_in_stream_ms_ + played >= kPictureWithinMs)
+        if (played_ms_ < kPictureWithinMs && played_ms_ + played >= kPictureWithinMs)
             CheckPicture();
-        played_in_stream_ms_ += played;
+        played_ms_ += played;
     }
-    last_time_ms_ = last_progress_ms_ = now;
+    last_time_ms_ = now;
+    last_progress_ = looks_;
     sought_at_ms_ = 0;
-    front_.position_ms = wish_.position_ms = position_ms;
+    if (std::exchange(front_.position_ms, position_ms) == wish_.position_ms) // else the viewer has gone elsewhere
+        wish_.position_ms = position_ms;
     if (wish_.pause == 0)
         moved_at_ms_ = now;
     ShowPosition();
@@ -132,7 +141,7 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
 
     if (wish_.pause != 0)
         PausePlayerKernel(0); // an engine that was just about to go on does not hear it the first time
-    if (played_in_stream_ms_ > kRecoveredAfterMs)
+    if (played_ms_ > kRecoveredAfterMs)
         tries_ = 0;
     if (play_state_ != PLAY_STATE_PLAYING)
         return;
@@ -144,8 +153,14 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     }
 }
 
+// Of a new stream, or of the one before, which has come back by itself: what was asked for meanwhile is not needed.
 void CPlayerWndPlaying::OnFirstFrame()
 {
+    request_.Cancel();
+    if (play_state_ == PLAY_STATE_STARTING)
+        front_.definition = asked_definition_;
+    asked_definition_ = front_.definition;
+    played_ms_ = 0;
     LOG(INFO) << "CPlayerWndPlaying::OnFirstFrame [PLAY] episode " << front_.record.episodeId;
     if (front_.record.firstFrameTime == 0 && GetTryWatchLimit() > 0)
         RequestMostFavorableVipGoods();
@@ -167,7 +182,7 @@ void CPlayerWndPlaying::OnFirstFrame()
 
 void CPlayerWndPlaying::ReportStall()
 {
-    const std::uint64_t now = utility::time::GetTickCountInMS();
+    const std::uint64_t now = utility::time::GetAwakeTimeInMS();
     if (!has_unreported_play_ || now - last_time_ms_ < kNoticedStallMs)
         return;
     LOG(INFO) << "CPlayerWndPlaying::ReportStall [PLAY] the picture stood for " << now - last_time_ms_ << " ms";
@@ -176,10 +191,10 @@ void CPlayerWndPlaying::ReportStall()
 
 void CPlayerWndPlaying::OnBuffering(int hundredths)
 {
-    last_progress_ms_ = utility::time::GetTickCountInMS();
+    last_progress_ = looks_;
     if (hundredths == 0)
-        buffering_since_ms_ = last_progress_ms_;
-    buffering_ms_ = last_progress_ms_ - buffering_since_ms_;
+        buffering_since_ = looks_;
+    buffering_ = looks_ - buffering_since_;
     buffered_ = hundredths;
     if (cover_ && play_state_ == PLAY_STATE_PLAYING)
         cover_->ShowLoading(hundredths < kAllBuffered);
@@ -189,28 +204,40 @@ void CPlayerWndPlaying::OnBuffering(int hundredths)
 // the film. Its buffer ends there, and fills as slowly.
 bool CPlayerWndPlaying::PlaysUnseen() const
 {
-    const int longest = play_state_ == PLAY_STATE_STARTING ? kLongestStartMs : kLongestSeekMs;
-    return (play_state_ == PLAY_STATE_STARTING || sought_at_ms_ > 0) && buffering_ms_ > kSurelyBufferingMs &&
-           buffering_ms_ * (kAllBuffered - buffered_) > std::int64_t{longest} * buffered_;
+    const int longest = play_state_ == PLAY_STATE_STARTING ? kLongestStart : kLongestSeek;
+    return (play_state_ == PLAY_STATE_STARTING || sought_at_ms_ > 0) && buffering_ > kSurelyBuffering &&
+           buffering_ * (kAllBuffered - buffered_) > longest * buffered_;
+}
+
+bool CPlayerWndPlaying::HasPicture() const
+{
+    return IsStreaming(play_state_) &&
+           (play_state_ != PLAY_STATE_PLAYING || utility::time::GetAwakeTimeInMS() - last_time_ms_ < kNoticedStallMs);
+}
+
+int CPlayerWndPlaying::PositionNow() const
+{
+    const std::uint64_t since = utility::time::GetAwakeTimeInMS() - last_time_ms_;
+    if (play_state_ != PLAY_STATE_PLAYING || since > kDryAfterMs)
+        return wish_.position_ms;
+    return wish_.position_ms + static_cast<int>(static_cast<float>(since) * wish_.speed);
 }
 
 void CPlayerWndPlaying::CheckProgress()
 {
-    const std::uint64_t now = utility::time::GetTickCountInMS();
+    ++looks_;
     const bool is_starting = play_state_ == PLAY_STATE_STARTING;
-    if (is_starting && now - stream_start_ms_ < kLongestStartMs && arrivals_.TakeBytes() >= kLeastBytesInSecond)
-        last_progress_ms_ = now;
     const bool expects_progress = is_starting || play_state_ == PLAY_STATE_PLAYING;
+    if (!expects_progress ||
+        (is_starting && looks_ - stream_start_ < kLongestStart && arrivals_.TakeBytes() >= kLeastBytesInSecond))
+        last_progress_ = looks_;
     // An engine that runs dry does not always say so.
     if (cover_ && play_state_ == PLAY_STATE_PLAYING)
-        cover_->ShowLoading(now - last_time_ms_ > kDryAfterMs);
-    if (!expects_progress) {
-        last_progress_ms_ = now;
-        if (play_state_ >= PLAY_STATE_ENDED)
-            platform::KillTimer(GetHWND(), kWatchTimer);
-    } else if (now - last_progress_ms_ > AtTry(kStalledAfterMs, tries_) || PlaysUnseen()) {
+        cover_->ShowLoading(utility::time::GetAwakeTimeInMS() - last_time_ms_ > kDryAfterMs);
+    if (!back_.record.definition.empty() && looks_ - back_progress_ > kBackPatience)
+        KeepDefinition();
+    if (looks_ - last_progress_ > AtTry(kStalledAfter, tries_) || (expects_progress && PlaysUnseen()))
         OnPlayFault(FAULT_STALL, "no progress");
-    }
 }
 
 // ---- Failures
@@ -245,14 +272,17 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
     SendPlayError(fault, errors, std::to_string(fault));
     if (!front_.record.isOnline)
         return StopWithNotice(L"STRID_FILE_UNPLAYABLE");
+    InternalStopBack(); // the next try is for the wished quality, too
     if (tries_ == 0) {
-        first_fault_ms_ = utility::time::GetTickCountInMS();
+        first_fault_ = looks_;
         SendPlayErrors(fault == FAULT_DETAIL    ? "详情接口错误"
                        : fault == FAULT_ADDRESS ? "播放接口错误"
                        : fault == FAULT_STALL   ? "播放卡顿"
                                                 : "播放器错误",
                        errors);
     }
+    if (tries_ == std::ssize(kRetryAfterMs) && !front_.definition.empty() && asked_definition_ != front_.definition)
+        KeepDefinition();
     if (!MayTryAgain())
         return GiveUp();
     const int state = fault == FAULT_STALL ? PLAY_STATE_REPLAY_AFTER_LAG : PLAY_STATE_ERROR_RETRY;
@@ -268,14 +298,13 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
 bool CPlayerWndPlaying::MayTryAgain() const
 {
     const bool is_watching = front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
-    return tries_ < std::ssize(kRetryAfterMs) ||
-           (is_watching && utility::time::GetTickCountInMS() - first_fault_ms_ < kPatienceMs);
+    return tries_ < std::ssize(kRetryAfterMs) || (is_watching && looks_ - first_fault_ < kPatience);
 }
 
 void CPlayerWndPlaying::GiveUp()
 {
     ReportStall();
-    last_time_ms_ = utility::time::GetTickCountInMS();
+    last_time_ms_ = utility::time::GetAwakeTimeInMS();
     SaveHistory(true);
     StopEngine();
     SetPlayState(PLAY_STATE_STALLED_OUT);

@@ -4,7 +4,10 @@
 #include "player/ArrivalMeter.h"
 
 // What happens while an episode plays. A stream that stands still, breaks off or whose address has expired gets a new
-// address and goes on at the same place; when the tries are in vain, a panel offers another one.
+// address and goes on at the same place, unless it goes on by itself before; when the tries are in vain, a panel offers
+// another one.
+//
+// What the viewer sees is given up only for another picture that is there.
 class CPlayerWndPlaying : public CPlayerWndPlayStart {
 public:
     void TryPlayAfterFault(int flag) override;
@@ -31,25 +34,34 @@ private:
     void OnFirstFrame();
     void CheckProgress(); // once a second
     bool PlaysUnseen() const;
-    void ReportStall(); // when the picture has stood still for a while
+    bool HasPicture() const; // that moves, or pauses. A film that stands has nothing to lose.
+    int PositionNow() const; // the engine tells it four times a second
+    void ReportStall();      // when the picture has stood still for a while
     bool MayTryAgain() const;
     void GiveUp();
 
     // ---- Another quality: a second engine gets as far as this one, and takes over without a gap.
-    void OnBackAddress(const std::string& answer);
-    void OnBackReady(int position_ms);
+    void OnBackAddress(const std::string& definition, const std::string& answer);
+    int FindBackStart() const;
+    void OnBackPosition(int position_ms);
+    void MeetBackStream();
     void ShowBackStream();
-    void ChangeDefinitionWithGap(); // where that does not work
-    int PositionNow() const;        // the engine tells it four times a second
+    void KeepDefinition(); // which plays, for want of the wished one
+    void PostponeDefinition();
 
     player::ArrivalMeter arrivals_;
-    std::uint64_t played_in_stream_ms_ = 0;
-    std::uint64_t last_progress_ms_ = 0; // of utility::time::GetTickCountInMS, as the next ones
-    std::uint64_t stream_start_ms_ = 0;
-    std::uint64_t first_fault_ms_ = 0;
-    std::uint64_t last_save_ms_ = 0;
+    std::uint64_t played_ms_ = 0;    // since the picture came
+    std::uint64_t last_save_ms_ = 0; // of utility::time::GetAwakeTimeInMS, as the next one
     std::uint64_t last_time_ms_ = 0;
-    std::uint64_t buffering_since_ms_ = 0;
-    std::int64_t buffering_ms_ = 0; // that it took until now
-    int buffered_ = 0;              // in hundredths of a percent
+    int back_lead_ms_ = 0;
+
+    // Patience is counted in looks, one a second: while a machine sleeps nobody looks, and nothing is late.
+    int looks_ = 0;
+    int last_progress_ = 0; // the look at that moment, as the next ones
+    int stream_start_ = 0;
+    int first_fault_ = 0;
+    int buffering_since_ = 0;
+    int buffering_ = 0; // looks that it took until now
+    int buffered_ = 0;  // in hundredths of a percent
+    int back_progress_ = 0;
 };

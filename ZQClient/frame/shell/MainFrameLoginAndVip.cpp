@@ -27,6 +27,7 @@
 
 using namespace std::chrono_literals;
 
+using utility::time::GetAwakeTimeInMS;
 using utility::time::GetTickCountInMS;
 
 namespace {
@@ -90,10 +91,10 @@ void CMainFrameLoginAndVip::LoadUserInfo(StartStep::Then then)
         return then(true);
 
     if (first_renewal_ == 0)
-        first_renewal_ = GetTickCountInMS();
+        first_renewal_ = GetAwakeTimeInMS();
     const CDataCenter::AnswerCallback on_answer = ToWeakCallback([this, then](const std::string& answer) {
         OnTokenRefreshed(answer);
-        then(!answer.empty() || GetTickCountInMS() - first_renewal_ >= kRenewalPatience);
+        then(!answer.empty() || GetAwakeTimeInMS() - first_renewal_ >= kRenewalPatience);
     });
     CDataCenter::GetInstance().RequestRefreshToken(stored.token, [on_answer](const std::string& answer) {
         nbase::PostTaskToThread(uthread::UI, [on_answer, answer] { on_answer(answer); });
@@ -217,7 +218,7 @@ void CMainFrameLoginAndVip::RefreshUserInfo(bool force, int retry_window_ms)
     last_refresh_ = now;
     validate_vip_ticks_ = 0;
     LOG(INFO) << "CMainFrameLoginAndVip::RequestAutoLoginUserInfo start auto login.";
-    RequestUserInfo(token, now + retry_window_ms,
+    RequestUserInfo(token, GetAwakeTimeInMS() + retry_window_ms,
                     [this, token](const std::string& answer) { OnAutoLoginUserInfoResponse(token, answer); });
 }
 
@@ -238,7 +239,7 @@ void CMainFrameLoginAndVip::RequestUserInfo(const std::string& token, std::uint6
     CDataCenter::GetInstance().RequestUserInfo(
         token, question_.ToWeakCallback([=, this](const std::string&, const std::string& answer) {
             const bool is_missing = data::WorthOf(answer) == data::Worth::Missing;
-            if (is_missing && GetTickCountInMS() < until)
+            if (is_missing && GetAwakeTimeInMS() < until)
                 return nbase::PostDelayedTaskToThread(uthread::UI, ask_again, kBeforeNextTry);
             question_.Cancel();
             SetUserInfoReachable(!is_missing);
@@ -358,7 +359,7 @@ void CMainFrameLoginAndVip::Exit()
 void CMainFrameLoginAndVip::OnLoginWindowSucceeded(const login::LoginInfo& info)
 {
     last_login_ = info;
-    RequestUserInfo(info.token, GetTickCountInMS() + kLoginPatience,
+    RequestUserInfo(info.token, GetAwakeTimeInMS() + kLoginPatience,
                     [this](const std::string& answer) { OnUserInfoResponse(answer); });
 }
 

@@ -120,7 +120,7 @@ private:
     std::unique_ptr<CMembership> membership_;
 
     bool cold_start_sent_ = false;
-    std::uint64_t first_renewal_ = 0; // ticks
+    std::uint64_t first_renewal_ = 0; // of GetAwakeTimeInMS
 
     std::uint64_t last_refresh_ = 0;   // ticks; 0: never
     std::uint64_t last_refusal_ = 0;   // that led to a question

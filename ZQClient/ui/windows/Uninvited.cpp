@@ -47,12 +47,8 @@ void ShowWhen(bool (*may_show)(HWND), HWND over, std::function<void()> show)
 {
     if (!platform::IsWindow(over) || nbase::IsExpired(show))
         return;
-    if (may_show(over)) {
-        const bool before = std::exchange(is_uninvited, true);
-        show();
-        is_uninvited = before;
-        return;
-    }
+    if (may_show(over))
+        return ShowByItself(show);
     nbase::PostDelayedTaskToThread(
         uthread::UI, [=] { ShowWhen(may_show, over, show); }, kUntilNextLook);
 }
@@ -79,6 +75,13 @@ bool IsViewerHere()
     const HWND front = platform::GetForegroundWindow();
     return front && !IsLoadingToast(platform::GetDialogOver(GetFamilyHead(front))) &&
            platform::MillisecondsSinceKey() >= kPauseInTyping;
+}
+
+void ShowByItself(const std::function<void()>& show)
+{
+    const bool before = std::exchange(is_uninvited, true);
+    show();
+    is_uninvited = before;
 }
 
 void ShowUninvited(HWND over, std::function<void()> show)

@@ -29,10 +29,14 @@ void ShowOnceSeen(HWND over, std::function<void()> show);
 bool IsViewerHere();
 void ShowOnceHere(std::function<void()> show);
 
+// Now: what follows on what the viewer sees, as the next episode does.
+void ShowByItself(const std::function<void()>& show);
+
 // While a function above shows something: a window that opens now comes by itself.
 bool IsUninvited();
 
-// For half a second after it has come by itself a window hears no click and no key: they were on their way to another.
+// For half a second after it has come by itself a window hears no click and no key: they were on their way to what was
+// there before.
 class CDeafAtFirst {
 public:
     void Begin();

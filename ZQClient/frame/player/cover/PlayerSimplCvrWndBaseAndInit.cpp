@@ -133,6 +133,12 @@ void CPlayerSimplCvrWndBaseAndInit::ShowLoading(bool show)
     loading_->SetVisible(false);
 }
 
+void CPlayerSimplCvrWndBaseAndInit::ForgetPress()
+{
+    click_.Cancel();
+    CancelPress();
+}
+
 // ---- Hiding
 
 void CPlayerSimplCvrWndBaseAndInit::ShowBars(bool show)

@@ -49,6 +49,7 @@ protected:
     virtual bool MustKeepBars() const { return false; }
     virtual void OnMouseMoved() {}
 
+    void ForgetPress();                     // it was meant for what was here before
     void WakeBars();                        // shows them for three seconds more
     void SendToPlayer(ui::Control* button); // its clicks are the player window's own
 

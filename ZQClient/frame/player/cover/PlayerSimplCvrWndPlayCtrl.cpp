@@ -16,6 +16,7 @@ constexpr int kVolumeStep = 10;
 constexpr float kFastRate = 3.0F;
 constexpr std::uintptr_t kTipTimer = 1204;
 constexpr int kTipMs = 1500;
+constexpr int kWordMs = 4000;
 
 } // namespace
 
@@ -91,6 +92,9 @@ void CPlayerSimplCvrWndPlayCtrl::BeginPlay(bool is_online)
     is_online_ = is_online;
     if (!is_complete_)
         return;
+    ForgetPress();
+    pressed_keys_.clear();
+    deaf_.Begin();
     notice_->SetVisible(false);
     skip_tip_->SetMarks({});
     controls_->ShowSubtitleButton(false);
@@ -181,14 +185,20 @@ bool CPlayerSimplCvrWndPlayCtrl::IsVipTipVisible() const
     return is_complete_ && vip_tip_->IsVisible();
 }
 
-void CPlayerSimplCvrWndPlayCtrl::ShowSpeedTip(const std::wstring& text_id, bool stays)
+void CPlayerSimplCvrWndPlayCtrl::ShowSpeedTip(const std::wstring& text_id, int milliseconds)
 {
     speed_tip_text_->SetTextId(text_id);
     speed_tip_->SetVisible(true);
-    if (stays)
-        platform::KillTimer(GetHWND(), kTipTimer);
+    if (milliseconds > 0)
+        platform::SetTimer(GetHWND(), kTipTimer, milliseconds);
     else
-        platform::SetTimer(GetHWND(), kTipTimer, kTipMs);
+        platform::KillTimer(GetHWND(), kTipTimer);
+}
+
+void CPlayerSimplCvrWndPlayCtrl::ShowWord(const std::wstring& text_id)
+{
+    if (is_complete_ && rate_before_ <= 0)
+        ShowSpeedTip(text_id, kWordMs);
 }
 
 // ---- Keys
@@ -196,6 +206,8 @@ void CPlayerSimplCvrWndPlayCtrl::ShowSpeedTip(const std::wstring& text_id, bool 
 bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyDown(int key)
 {
     CPlayerInterface* player = GetPlayerInterface();
+    if (deaf_.IsDeafTo(WM_KEYDOWN))
+        return true;
     if (!is_complete_ || !player || IsKeyOfFocus(static_cast<WPARAM>(key)))
         return false;
     if (controls_->MoveInMenu(key))
@@ -212,7 +224,7 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyDown(int key)
         return true;
     rate_before_ = player->GetRate();
     player->SetSpeed(kFastRate, 1);
-    ShowSpeedTip(L"[STRID_SPEED] 3.0×", true);
+    ShowSpeedTip(L"[STRID_SPEED] 3.0×", 0);
     return true;
 }
 
@@ -259,7 +271,7 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyUp(int key)
     case VK_UP:
     case VK_DOWN:
         player->ChangeVolumeBy(key == VK_UP ? kVolumeStep : -kVolumeStep);
-        ShowSpeedTip(L"[STRID_VOLUME] " + std::to_wstring(player->GetVolume()), false);
+        ShowSpeedTip(L"[STRID_VOLUME] " + std::to_wstring(player->GetVolume()), kTipMs);
         break;
     default:
         return false;
@@ -270,6 +282,8 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyUp(int key)
 
 LRESULT CPlayerSimplCvrWndPlayCtrl::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    if (deaf_.IsDeafTo(message))
+        return 0;
     const int key = static_cast<int>(wParam);
     switch (message) {
     case WM_KEYDOWN:

@@ -4,6 +4,7 @@
 
 #include "ZQClient/frame/player/cover/PlayerSimplCvrWndBaseAndInit.h"
 #include "ZQClient/ui/player/PlayerSkipTip.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 
 namespace pay {
 struct FavorableVipGoods;
@@ -15,6 +16,7 @@ public:
     // Something else is about to play. A file has no side bar and no bullet comments.
     void BeginPlay(bool is_online);
     void ShowNotice(const std::wstring& text_id);               // why nothing plays, until the next play
+    void ShowWord(const std::wstring& text_id);                 // for some seconds, over what plays
     virtual void SetPosition(int position_ms, int duration_ms); // some times a second while it plays
     void SetSkipMarks(const CPlayerSkipTip::Marks& marks);
     void SetVolume(int volume);
@@ -48,7 +50,7 @@ protected:
     bool is_online_ = true;
 
 private:
-    void ShowSpeedTip(const std::wstring& text_id, bool stays);
+    void ShowSpeedTip(const std::wstring& text_id, int milliseconds); // 0: it stays
     void EndFastPlay();
 
     CPlayerCtrlBox* controls_ = nullptr;
@@ -64,6 +66,7 @@ private:
     ui::Box* speed_tip_ = nullptr;
     ui::Label* speed_tip_text_ = nullptr;
 
+    CDeafAtFirst deaf_;
     std::set<int> pressed_keys_; // that mean the film; they act when they are let go
     float rate_before_ = 0;      // while a held key plays faster
 };

@@ -237,6 +237,7 @@ void CPlayerSidebarWindow::ScrollToPlayingEpisode()
 
 void CPlayerSidebarWindow::SetPlayingEpisode(const std::string& episode_id)
 {
+    deaf_.Begin();
     const std::string before = std::exchange(playing_episode_id_, episode_id);
     if (!is_complete_ || episode_list_->GetCount() == 0)
         return;

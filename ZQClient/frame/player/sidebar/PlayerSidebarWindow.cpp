@@ -280,6 +280,8 @@ LRESULT CPlayerSidebarWindow::OnNcHitTest(UINT message, WPARAM wParam, LPARAM lP
 
 LRESULT CPlayerSidebarWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
+    if (deaf_.IsDeafTo(message))
+        return 0;
     const HWND cover = platform::GetParent(GetHWND());
     switch (message) {
     case WM_MOUSEACTIVATE:

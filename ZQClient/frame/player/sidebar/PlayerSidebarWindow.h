@@ -6,6 +6,7 @@
 #include "ZQClient/data/channel/DramaDetailStruct.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/cards/SubscribeButtons.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "uikit/controls/Button.h"
 #include "uikit/core/WindowImplBase.h"
 
@@ -90,6 +91,7 @@ private:
 
     bool is_complete_ = false;
     channel::DramaDetailStruct drama_detail_;
+    CDeafAtFirst deaf_; // another episode scrolls the list
     std::string playing_episode_id_;
     int active_panel_ = PANEL_SELECTOR;
     bool is_selector_mode_ = true; // else the album is yet to come

@@ -1,0 +1,142 @@
+// What plays goes on until something better is there.
+
+#include <doctest/doctest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <unistd.h>
+
+#include "ZQClient/data/env/EnvManager.h"
+#include "tests/player-window/Theatre.h"
+#include "utility/String.h"
+
+namespace {
+
+constexpr const char* kSeries = "1001";
+
+// As on a machine that sleeps, nothing of this process runs for a while.
+void StandStill(int seconds)
+{
+    const std::string process = std::to_string(getpid());
+    const std::string stop =
+        "(kill -STOP " + process + "; sleep " + std::to_string(seconds) + "; kill -CONT " + process;
+    const auto begin = std::chrono::steady_clock::now();
+    REQUIRE(std::system((stop + ") &").c_str()) == 0);
+    REQUIRE(
+        desktop::WaitUntil([&] { return std::chrono::steady_clock::now() - begin > std::chrono::seconds(seconds); }));
+}
+
+// The film has little in advance when its service freezes, and stands soon. True once it has done so for a while.
+bool StandsWithService(CPlayerInterface& player, const StandIn& service)
+{
+    using Clock = std::chrono::steady_clock;
+    service.Freeze();
+    int time = -1;
+    Clock::time_point since;
+    return Theatre::WaitUntil([&] {
+        if (std::exchange(time, player.GetTime()) != time)
+            since = Clock::now();
+        return Clock::now() - since > std::chrono::seconds(7);
+    });
+}
+
+bool PlaysOn(CPlayerInterface& player)
+{
+    const int time = player.GetTime();
+    return Theatre::WaitUntil([&] { return player.GetTime() > time + 1000; });
+}
+
+constexpr const char* kSlowFilms = R"({"path": "/films/*", "rate": 90000})";
+
+} // namespace
+
+TEST_CASE("A downloaded film plays on after the machine has slept")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        const std::string file = std::string(std::getenv("HOME")) + "/film.mkv";
+        std::ofstream(file)
+            << service.Ask("GET", "/films/lantern-tide/2.QUIBO_LD.mkv", {}, {{"Range", "bytes=0-2400000"}}).body;
+        player.DoBeforePlayLocalEpisode(utility::string::s2ws(file), {});
+        REQUIRE(PlaysOn(player));
+        StandStill(10);
+        CHECK(PlaysOn(player));
+        CHECK(player.GetPlayState() == PLAY_STATE_PLAYING);
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("A film that comes back by itself plays on, whatever was asked for meanwhile")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        service.Control("POST", "weather", kSlowFilms);
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, "QUIBO_LD");
+        REQUIRE(PlaysOn(player));
+        service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "delay": 300000})");
+        service.Freeze();
+        CHECK(Theatre::Reaches(player, PLAY_STATE_REPLAY_AFTER_LAG));
+        service.Thaw();
+        CHECK(Theatre::Plays(player));
+        CHECK(PlaysOn(player));
+        player.Pause(PLAY_STATE_PAUSED);
+        CHECK(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        player.ClosePlayer();
+        service.Control("DELETE", "weather");
+    });
+}
+
+TEST_CASE("Another quality that does not come leaves the film as it is, and the choice")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        const auto quality = [] { return CZQClientEnvManager::GetInstance().GetSettings().player.quality; };
+        const std::string before = quality();
+        const ui::Control& word = Theatre::Find(player.GetCoverHWND(), L"speed_tip");
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, "QUIBO_LD");
+        REQUIRE(Theatre::Plays(player));
+        for (const char* fault : {R"({"path": "/media/pc/getPlayInfo", "code": "B0001"})",
+                                  R"({"path": "/films/lantern-tide/1.QUIBO_SD.mkv", "status": 404})",
+                                  R"({"path": "/films/lantern-tide/1.QUIBO_SD.mkv", "delay": 300000})"}) {
+            CAPTURE(fault);
+            service.Control("POST", "weather", fault);
+            // A film that stands, as on a busy machine, changes at once.
+            bool has_stopped = true;
+            for (int tries = 0; has_stopped && tries < 3; ++tries) {
+                has_stopped = false;
+                REQUIRE(PlaysOn(player));
+                CHECK(player.ChangeResolution("QUIBO_SD", 0, 1));
+                CHECK(quality() == "QUIBO_SD");
+                CHECK(Theatre::WaitUntil([&] {
+                    has_stopped |= player.GetPlayState() != PLAY_STATE_PLAYING;
+                    return word.IsVisible();
+                }));
+                CHECK(Theatre::WaitUntil([&] { return !word.IsVisible(); }));
+            }
+            CHECK_FALSE(has_stopped);
+            CHECK(player.GetCurrentDefinition() == "QUIBO_LD");
+            CHECK(quality() == before);
+            service.Control("DELETE", "weather");
+        }
+        CHECK(player.ChangeResolution("QUIBO_SD", 0, 1));
+        CHECK(Theatre::WaitUntil([&] { return player.GetCurrentDefinition() == "QUIBO_SD"; }));
+        CHECK(quality() == "QUIBO_SD");
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("Who takes another quality because the film stands goes on where it stood")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        service.Control("POST", "weather", kSlowFilms);
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, "QUIBO_LD");
+        REQUIRE(PlaysOn(player));
+        service.Control("DELETE", "weather");
+        CHECK(StandsWithService(player, service));
+        const int time = player.GetTime();
+        CHECK(player.ChangeResolution("QUIBO_SD", 0, 1));
+        CHECK(player.GetPlayState() == PLAY_STATE_PAUSED_FOR_DEFINITION);
+        service.Thaw();
+        CHECK(Theatre::WaitUntil([&] { return player.GetTime() != time; }));
+        CHECK(std::abs(player.GetTime() - time) < 4500); // the picture is up to three seconds ahead of what is told
+        CHECK(Theatre::WaitUntil([&] { return player.GetCurrentDefinition() == "QUIBO_SD"; }));
+        player.ClosePlayer();
+    });
+}

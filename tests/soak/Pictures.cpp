@@ -16,7 +16,7 @@ namespace soak {
 void SendBadPictures(Run& run, Dice& dice)
 {
     static const std::vector<bad_pictures::File> bad = bad_pictures::All();
-    const bad_pictures::File& picture = dice.Pick(bad);
+    const bad_pictures::File& picture = bad[dice.Below(static_cast<int>(bad.size()))];
     const std::string times = std::to_string(1 + dice.Below(12));
     packages::WriteFile(packages::Path(std::getenv("XDG_DATA_HOME")) / "vemo-standin/files/picture", picture.bytes);
     run.Say(times + " times " + picture.name + " in place of a picture");

@@ -56,10 +56,10 @@ public:
     }
 
     int Below(int limit) { return static_cast<int>(engine_() % static_cast<unsigned>(limit)); }
-    template <class List>
-    const auto& Pick(const List& list)
+    template <typename Value, std::size_t count>
+    const Value& Pick(const Value (&list)[count])
     {
-        return list[static_cast<std::size_t>(Below(static_cast<int>(std::size(list))))];
+        return list[Below(count)];
     }
 
 private:

@@ -63,7 +63,9 @@ TEST_CASE("A service that does not answer is named, and the client goes on by it
         CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("delete_all_download", 0); }));
     }
     CHECK(viewer.Click("main_search_edit"));
+    CHECK(e2e::WaitUntil([&] { return viewer.reader.Find("main_search_edit").Has("focused"); }));
     viewer.screen.Type(L"moss");
+    CHECK(e2e::WaitUntil([&] { return viewer.reader.Find("main_search_edit").Text() == "moss"; }));
     viewer.service.Stop();
     viewer.service.Start();
     CHECK(viewer.reader.Find("poster", 30000));

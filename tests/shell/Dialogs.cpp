@@ -57,7 +57,7 @@ TEST_CASE("However a dialog ends, there is one result and the window below is fr
             {"destroyed", [](Dialog& dialog) { platform::DestroyWindow(dialog.GetHWND()); }},
         };
         for (const auto& row : cases) {
-            CAPTURE(row.name);
+            INFO(std::string(row.name));
             std::vector<int> results;
             auto* dialog = new Dialog;
             CHECK(dialog->Open(shell.owner, [&](int result) { results.push_back(result); }));

@@ -171,7 +171,8 @@ HWND WindowInUse(HWND window)
 Record HeadInFront()
 {
     const Record record = in_front ? Find(active ? active : asked_for) : nullptr;
-    return record ? HeadOf(record) : nullptr;
+    const Record head = record ? HeadOf(record) : nullptr;
+    return head && !head->Has(WS_MINIMIZE) ? head : nullptr;
 }
 
 void ActivateShown(const Record& record)

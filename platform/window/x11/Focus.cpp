@@ -287,7 +287,8 @@ HWND SetFocus(HWND window)
     if (window && (!record || record->destroying || !IsWindowEnabled(window)))
         return nullptr;
     const HWND top = record ? GetTopLevel(window) : active;
-    if (HeadInFront() && Find(top) && HeadInFront() != HeadOf(Find(top))) {
+    const Record head = Find(top) ? HeadOf(Find(top)) : nullptr;
+    if (head && (head->Has(WS_MINIMIZE) || (HeadInFront() && HeadInFront() != head))) {
         AwaitKeys(Find(top));
         return before;
     }

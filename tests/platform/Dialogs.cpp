@@ -194,3 +194,24 @@ TEST_CASE("what lies over a dialog that reaches out of its window takes no keys 
     CHECK(Shows({350, 250}, 0x123456));
     CHECK(Shows({270, 250}, 0x123456));
 }
+
+TEST_CASE("a dialog that comes before a busy window manager has minimised its window does not bring that back")
+{
+    auto& screen = TheDesktop();
+    Family main({100, 100});
+    REQUIRE(IsInFront(main.head));
+    desktop::RunFor(300); // until the window manager has nothing left to do
+    screen.HoldManager();
+    ShowWindow(main.head, SW_MINIMIZE);
+    desktop::RunFor(300);
+    main.OpenDialog();
+    CHECK(GetForegroundWindow() != main.dialog);
+    screen.LetManagerGo();
+    desktop::RunFor(700);
+    CHECK(IsIconic(main.head));
+    CHECK(screen.ColorAt(main.in_dialog.x, main.in_dialog.y) != 0xFFFFFF);
+
+    ShowWindow(main.head, SW_RESTORE);
+    CHECK(IsInFront(main.dialog));
+    CHECK(main.ShowsDialog());
+}

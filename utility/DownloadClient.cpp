@@ -35,7 +35,6 @@ constexpr std::int64_t kSyncBytes = 256 * 1024 * 1024;
 constexpr std::uint32_t kHeaderLimit = 64 * 1024;
 // Of a file that comes whole: others wait for its thread.
 constexpr auto kMostTime = 60s;
-constexpr auto kToConnect = 2s;
 constexpr auto kLongestSilence = 10s;
 constexpr std::int64_t kSmallFile = 20'000; // bytes; what a server that names no length is thought to send
 
@@ -389,12 +388,15 @@ bool DownloadWholeFile(CDownloadClient& client, const std::string& url, const st
 {
     const std::wstring temporary = path + L"." + std::to_wstring(time::GetHighPrecisionTickCount()) + L".vemo.tmp";
     Deadline deadline(kLongestSilence);
-    const auto connected = std::chrono::steady_clock::now() + kToConnect;
+    Deadline::Clock::time_point began; // when it was first seen to come: a server may need a while until then
     bool is_whole = false;
     auto note = [&](const auto&, const auto&, const auto&, DownloadState state, std::int64_t, std::int64_t total,
                     std::int64_t downloaded, auto...) {
         if (state == DownloadState::Progress) {
-            const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - connected;
+            const auto now = Deadline::Clock::now();
+            if (began == Deadline::Clock::time_point())
+                began = now;
+            const std::chrono::duration<double> passed = now - began;
             if (passed * std::max({total, downloaded, kSmallFile}) > kMostTime * downloaded) // it would take longer
                 return DownloadCallbackState::Stop;
             deadline.Move(kLongestSilence);

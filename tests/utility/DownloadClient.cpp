@@ -249,17 +249,26 @@ TEST_CASE("A whole file may come slowly, but not for ever")
     TestServer endless(serve("Content-Length: 50000\r\n\r\n", 2));
     TestServer nameless(serve("\r\n", 2));
     TestServer without_end_of_header(serve("X: ", 2));
+    TestServer late([](TestServer::Client& client, const std::string&) {
+        sleep(6);
+        client.Send("HTTP/1.1 200 OK\r\nContent-Length: 50000\r\n\r\n");
+        for (const std::size_t size : {100, 49'900}) {
+            client.Send(std::string(size, 'p'));
+            usleep(100'000);
+        }
+    });
     const auto fetch = [path = NewPath()](const TestServer& server) {
         return std::async(std::launch::async, [url = server.Url("/a"), path] {
             CDownloadClient client;
             return DownloadWholeFile(client, url, path + utility::string::s2ws(url.substr(url.rfind(':'), 5)));
         });
     };
-    std::future<bool> all[] = {fetch(slow), fetch(endless), fetch(nameless), fetch(without_end_of_header)};
+    std::future<bool> all[] = {fetch(slow), fetch(late), fetch(endless), fetch(nameless), fetch(without_end_of_header)};
     for (std::future<bool>& one : all)
         REQUIRE(one.wait_for(std::chrono::seconds(40)) == std::future_status::ready);
-    CHECK(all[0].get());
-    for (std::future<bool>* one : {&all[1], &all[2], &all[3]})
+    for (std::future<bool>* one : {&all[0], &all[1]})
+        CHECK(one->get());
+    for (std::future<bool>* one : {&all[2], &all[3], &all[4]})
         CHECK_FALSE(one->get());
 }
 

@@ -117,6 +117,7 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
     if (!platform::IsWindowVisible(GetHWND()))
         return nullptr;
     Wish wish = wish_;
+    wish.is_continuous = false; // whoever is here then begins it, and needs its window
     if (wish.pause != PLAY_STATE_PAUSED)
         wish.pause = 0; // what the film waited for is over by then
     return ToWeakCallback(
@@ -171,6 +172,7 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     wish_ = wish;
     asked_definition_ = wish.definition;
     front_.definition.clear();
+    former_quality_ = CZQClientEnvManager::GetInstance().GetSettings().player.quality;
     ResetPlayRecord();
     PlayRecord& record = front_.record;
     record.dramaId = wish.drama_id;

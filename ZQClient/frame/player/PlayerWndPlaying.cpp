@@ -159,6 +159,8 @@ void CPlayerWndPlaying::OnFirstFrame()
     request_.Cancel();
     if (play_state_ == PLAY_STATE_STARTING)
         front_.definition = asked_definition_;
+    else if (front_.definition.empty()) // another one was chosen before it showed
+        front_.definition = front_.record.definition;
     asked_definition_ = front_.definition;
     played_ms_ = 0;
     LOG(INFO) << "CPlayerWndPlaying::OnFirstFrame [PLAY] episode " << front_.record.episodeId;

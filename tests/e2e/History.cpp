@@ -74,6 +74,18 @@ bool WatchAWhile(e2e::Viewer& viewer, int until_second)
     return e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)) && e2e::WaitUntil(is_there, kLong);
 }
 
+bool OpenDropDown(e2e::Viewer& viewer)
+{
+    const RECT button = viewer.reader.Find("main_history_btn").Place();
+    int step = 0;
+    return e2e::WaitUntil(
+        [&] {
+            viewer.screen.MoveMouse({button.left + 10 + ++step % 2, button.top + 20});
+            return static_cast<bool>(viewer.reader.Find("history_client", 2000));
+        },
+        kLong);
+}
+
 } // namespace
 
 TEST_CASE("What was watched on one machine goes on at the same second on another")
@@ -216,14 +228,7 @@ TEST_CASE("After a sign-out in the middle of a film nothing of the viewer's is l
     CHECK(Shows(viewer, "Album 1060,"));
     CHECK(viewer.reader.Find("nick_name").Text() == "Sign in");
     CHECK(!viewer.reader.Find("account_mgr", 0));
-    const RECT button = viewer.reader.Find("main_history_btn").Place();
-    int step = 0;
-    REQUIRE(e2e::WaitUntil(
-        [&] {
-            viewer.screen.MoveMouse({button.left + 10 + ++step % 2, button.top + 20});
-            return static_cast<bool>(viewer.reader.Find("history_client", 2000));
-        },
-        kLong));
+    REQUIRE(OpenDropDown(viewer));
     const std::vector<desktop::Element> in_drop_down = viewer.reader.Find("history_client").FindAll("title");
     REQUIRE(in_drop_down.size() == 1);
     CHECK(in_drop_down[0].Text().starts_with("Album 1060"));
@@ -232,4 +237,21 @@ TEST_CASE("After a sign-out in the middle of a film nothing of the viewer's is l
     CHECK(Shows(viewer, ""));
     CHECK(CountRows("UID=''") == 0);
     CHECK(viewer.service.CountRequests(kHistory + "delBatch") == 0);
+}
+
+TEST_CASE("Favourites that did not load are not said to be none")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    viewer.service.Control("watch", R"({"email": "mira@example.org", "id": 1001, "episode": 1, "progress": 60})");
+    viewer.service.Spoil(R"({"path": "/user/behavior/pc/favorites/findNew", "code": "A0404"})");
+    e2e::Client client;
+    REQUIRE(viewer.service.WaitForRequest("/user/behavior/pc/history/findLimit", 1, 60000));
+    REQUIRE(OpenDropDown(viewer));
+    REQUIRE(viewer.Click("opt_collect"));
+    REQUIRE(viewer.reader.Find("net_refresh", kLong));
+    viewer.service.Clear("weather");
+    REQUIRE(viewer.Click("net_refresh"));
+    CHECK(
+        e2e::WaitUntil([&] { return viewer.reader.Find("empty_text", 0).Text().starts_with("No favourites"); }, kLong));
 }

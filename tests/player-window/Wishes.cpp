@@ -44,8 +44,10 @@ TEST_CASE("What the viewer wishes holds, whatever the film is doing just then")
             REQUIRE(Theatre::Plays(player));
         };
         const auto stand = [&] {
-            service.Control("POST", "weather", R"({"path": "/films/*", "rate": 90000, "times": 1})");
+            service.Control("DELETE", "weather");
+            service.Control("POST", "weather", R"({"path": "/films/*", "rate": 90000})"); // it has little in advance
             play();
+            service.Control("DELETE", "weather");
             service.Control("POST", "weather", R"({"path": "/films/*", "delay": 5000, "times": 2})");
             player.SeekTo(200'000);
             desktop::RunFor(2500);

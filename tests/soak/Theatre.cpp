@@ -13,7 +13,9 @@ namespace soak {
 
 namespace {
 
-constexpr const char* kLosses[] = {R"("status": 404)", R"("delay": 60000)", R"("location": "https://127.0.0.1:1/")"};
+constexpr const char* kLosses[] = {R"("path": "/films/*", "status": 404)", R"("path": "/films/*", "delay": 60000)",
+                                   R"("path": "/films/*", "location": "https://127.0.0.1:1/")",
+                                   R"("path": "/media/pc/getPlayInfo", "code": "B0001")"};
 
 std::vector<e2e::Film> Downloaded(Run& run)
 {
@@ -104,8 +106,8 @@ void ChooseLostQuality(Run& run, Dice& dice)
     const e2e::Film film = BeginFilm(run);
     SeePlaying(run, film);
     const std::string now(e2e::Ask(run.viewer, "requests?path=/films/*").as_array().back().at("path").as_string());
-    run.Say("other streams than " + now + " have " + loss);
-    run.viewer.service.Spoil(R"([{"path": ")" + now + R"("}, {"path": "/films/*", )" + loss + "}]");
+    run.Say("only " + now + " is spared of " + loss);
+    run.viewer.service.Spoil(R"([{"path": ")" + now + R"("}, {)" + loss + "}]");
     if (is_paused)
         PressPause(run);
     Expect(e2e::ClickInPlayer(run.viewer, "definition_ctrl"), "there are no qualities");

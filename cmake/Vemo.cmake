@@ -57,7 +57,10 @@ if(VEMO_WARNINGS_AS_ERRORS)
   target_compile_options(vemo-options INTERFACE -Werror)
 endif()
 if(VEMO_SANITIZE)
-  target_compile_options(vemo-options INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer)
+  # A null pointer ends a test without a check of its own too, and any alignment works here. With these two checks,
+  # which come with every access to a member, programs are four times as large and take twice as long to build.
+  target_compile_options(vemo-options INTERFACE -fsanitize=address,undefined -fno-sanitize=null,alignment
+                         -fno-omit-frame-pointer)
   target_link_options(vemo-options INTERFACE -fsanitize=address,undefined)
 endif()
 

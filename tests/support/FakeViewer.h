@@ -16,6 +16,7 @@ public:
     login::UserVipInfo vip;
     std::function<void()> on_login; // the login window was asked for
     int refusals = 0;               // that it was told of
+    int questions = 0;              // for who it is
 
     // At the service too, so that it takes changes.
     void SignIn(const StandIn& service)
@@ -32,7 +33,7 @@ private:
     bool IsVip() override { return is_vip; }
     login::UserInfo GetUserInfo() override { return {.userId = id, .userVipInfo = vip}; }
     login::SavedUserInfo GetSavedUserInfo() override { return {}; }
-    void RefreshUserInfo(bool, int) override {}
+    void RefreshUserInfo(bool, int) override { ++questions; }
     void OnRefused() override { ++refusals; }
     bool Login(HWND, CModalParentWindow*) override
     {

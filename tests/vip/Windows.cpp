@@ -97,6 +97,14 @@ TEST_CASE("An order that is paid holds up the next one until the account has cha
         CHECK(ask({open}) == COpenOrders::NotPaid);
         CHECK(ask({yes}) == COpenOrders::Paid);
         CHECK(ask({}) == COpenOrders::Paid); // that time was the other's
+        // An answer can have another address of the same picture each time.
+        login::UserInfo before = vip::GetViewer();
+        before.headImgUrl = "signed";
+        const login::UserInfo now = vip::GetViewer();
+        ViewerChange change{before, now};
+        viewer.questions = 0;
+        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
+        CHECK(viewer.questions == 0);
         get_time();
         CHECK(ask({}) == COpenOrders::NotPaid);
 

@@ -47,7 +47,11 @@ COpenOrders& COpenOrders::GetInstance()
 
 COpenOrders::COpenOrders() : orders_(CLocalData::GetInstance().LoadOrders())
 {
-    WhenViewerChanges(*this, [this] { Ask([](Word) {}); });
+    // Not for another picture, whose address may be a new one in each answer: that would ask without end.
+    WhenViewerChanges(*this, [this](const ViewerChange& change) {
+        if (change.IsOtherViewer() || change.before.userVipInfo != change.now.userVipInfo)
+            Ask([](Word) {});
+    });
 }
 
 void COpenOrders::Add(const std::string& order_sn)

@@ -5,6 +5,7 @@
 #include <ctime>
 #include <filesystem>
 
+#include "player/Playback.h"
 #include "utility/File.h"
 #include "utility/FileSystem.h"
 #include "utility/ServiceConfig.h"
@@ -64,7 +65,7 @@ std::string EngineLogFile(const std::string& name, bool keep_others)
     return (folder / (name + time)).string();
 }
 
-std::vector<std::string> EngineArguments(const std::string& log_file, bool hardware_decoding)
+std::vector<std::string> EngineArguments(const EngineSettings& settings)
 {
     // "--sub-delay" counts tenths of a second: subtitles show 1.5 s after their time. The operator's files may be made
     // for that. "--sub-margin" lifts them over the player's controls.
@@ -74,17 +75,19 @@ std::vector<std::string> EngineArguments(const std::string& log_file, bool hardw
         "--gain=2.0",         "--sub-delay=15",         "--input-repeat=0",
         "--sub-margin=50",    "--ipv4-timeout=5000",    "--no-video-title-show",
     };
-    arguments.push_back(hardware_decoding ? "--avcodec-fast" : "--no-audio");
+    arguments.push_back(settings.hardware_decoding ? "--avcodec-fast" : "--no-audio");
+    if (!settings.keeps_awake)
+        arguments.push_back("--no-disable-screensaver");
     // After a stream has run dry the last picture stays until there is a whole one. Else it is grey for seconds.
     arguments.push_back("--no-avcodec-corrupted");
     // Without a graphics card, OpenGL takes a second to begin and draws slower than X11 itself, which is what is left.
     if (!HasGraphicsCard())
         arguments.push_back("--no-xlib");
     // With no file named, it would write one into the current folder.
-    if (log_file.empty())
+    if (settings.log_file.empty())
         arguments.push_back("--quiet");
     else
-        arguments.insert(arguments.end(), {"--verbose=2", "--file-logging", "--logfile=" + log_file});
+        arguments.insert(arguments.end(), {"--verbose=2", "--file-logging", "--logfile=" + settings.log_file});
     if (const std::string folder = TrustFolder(); !folder.empty())
         arguments.push_back("--gnutls-dir-trust=" + folder);
     return arguments;

@@ -16,8 +16,8 @@ namespace player {
 // Calls come from one thread at a time. None of them waits long, whatever the network does.
 class IPlayer {
 public:
-    // The window may be none for now. Without hardware decoding there is no sound either. Answers 1 always: without an
-    // engine every play fails.
+    // The window may be none for now, as for previews: they do not keep the screen awake, however long the mouse rests.
+    // Without hardware decoding there is no sound either. Answers 1 always: without an engine every play fails.
     virtual int Init(HWND anchor, const std::string& log_file, bool hardware_decoding, int volume) = 0;
     virtual PlayerError Play(const OnlineMedia& media) = 0;
     virtual int Play(const std::string& location) = 0;

@@ -18,7 +18,7 @@ using utility::time::GetTickCountInMS;
 
 std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND anchor)
 {
-    const std::vector<std::string> arguments = EngineArguments(settings.log_file, settings.hardware_decoding);
+    const std::vector<std::string> arguments = EngineArguments(settings);
     std::vector<const char*> texts;
     for (const std::string& argument : arguments)
         texts.push_back(argument.c_str());

@@ -24,7 +24,8 @@ namespace player {
 struct EngineSettings {
     std::string log_file;
     bool hardware_decoding = true;
-    int volume = 0; // of each new media player
+    int volume = 0;          // of each new media player
+    bool keeps_awake = true; // the screen, while it plays
 };
 
 // One engine, its media player while there is one, and the thread that makes all calls to them. The engine's own

@@ -54,11 +54,12 @@ VLCPlayer::~VLCPlayer()
 
 int VLCPlayer::Init(HWND anchor, const std::string& log_file, bool hardware_decoding, int volume)
 {
-    std::shared_ptr<Playback> made = Playback::Start({log_file, hardware_decoding, volume}, anchor);
+    const EngineSettings settings{log_file, hardware_decoding, volume, anchor != nullptr};
+    std::shared_ptr<Playback> made = Playback::Start(settings, anchor);
     {
         const std::lock_guard lock(mutex_);
         anchor_ = anchor;
-        settings_ = std::make_unique<EngineSettings>(EngineSettings{log_file, hardware_decoding, volume});
+        settings_ = std::make_unique<EngineSettings>(settings);
         playback_.swap(made);
     }
     if (made)

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <sstream>
+
 #include "platform/window/Window.h"
 #include "player/SeekGuard.h"
 #include "tests/player/Stage.h"
@@ -66,6 +68,26 @@ TEST_CASE("a film that goes on where it was left shows nothing of its beginning"
     CHECK(WaitUntil([&] { return stage.times > 2; }));
     CHECK(stage.first_time >= 60000);
     CHECK(stage.time < 70000);
+}
+
+TEST_CASE("a film keeps the screen awake, and a preview does not")
+{
+    TheDesktop();
+    const std::string film = MakeFilm("awake", 5);
+    for (const bool is_film : {true, false}) {
+        const std::string file = std::string(std::getenv("HOME")) + "/awake" + std::to_string(is_film) + ".log";
+        Stage stage;
+        stage.player.Init(is_film ? HWND(stage.anchor) : nullptr, file, true, 70);
+        stage.player.SetPlayerAnchorWnd(stage.anchor);
+        REQUIRE(stage.player.Play(film) == 1);
+        const auto has_said = [&](const char* text) {
+            std::stringstream log;
+            log << std::ifstream(file).rdbuf();
+            return log.str().find(text) != std::string::npos;
+        };
+        CHECK(desktop::WaitUntil([&] { return has_said("vout display module"); }, 30000));
+        CHECK(has_said("inhibit module") == is_film);
+    }
 }
 
 TEST_CASE("with nothing to play, everything says so")

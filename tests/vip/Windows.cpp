@@ -114,6 +114,20 @@ TEST_CASE("An order that is paid holds up the next one until the account has cha
         CHECK(ask({yes}) == COpenOrders::Paid);
         CHECK(ask({}) == COpenOrders::NotPaid);
         CHECK(CLocalData::GetInstance().LoadOrders().empty());
+
+        // Their hour has passed while the machine slept, or the client was closed.
+        for (const char* number : {"VO4", "VO5"}) {
+            CLocalData::GetInstance().SaveOrder({.orderSn = number,
+                                                 .userId = viewer.id,
+                                                 .made = static_cast<std::int64_t>(vip::GetServiceTime()) - 7'200'000,
+                                                 .expireTime = viewer.vip.expireTime});
+        }
+        orders.emplace();
+        CHECK(ask({lost, lost}) == COpenOrders::Unknown);
+        CHECK(ask({R"("code": "A0230")", open}) == COpenOrders::NotPaid);
+        CHECK(ask({yes}) == COpenOrders::Paid);
+        CHECK(ask({}) == COpenOrders::NotPaid);
+        CHECK(CLocalData::GetInstance().LoadOrders().empty());
         viewer.token = "";
         viewer.id = 0;
         page.service.Control("DELETE", "weather");

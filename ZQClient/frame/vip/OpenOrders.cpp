@@ -10,6 +10,7 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "platform/nbase/Thread.h"
@@ -71,7 +72,7 @@ void COpenOrders::DropDecided()
         const bool has_come = order.is_paid && HasNewTime(viewer, order);
         if (has_come)
             paid_until_ = viewer.userVipInfo.expireTime;
-        const bool is_decided = has_come || AgeOf(order) > kPayable;
+        const bool is_decided = has_come || (order.is_paid && AgeOf(order) > kPayable);
         if (is_decided)
             CLocalData::GetInstance().DeleteOrder(order.orderSn);
         return is_decided;
@@ -115,8 +116,9 @@ void COpenOrders::Ask(std::function<void(Word word)> on_word)
 void COpenOrders::AskLater()
 {
     const std::vector<Order> own = GetViewersOwn();
-    const milliseconds pause =
-        AgeOf(own.front()) < kFirstQuestion ? kFirstQuestion : std::max(kBetweenQuestions, AgeOf(own.back()) / 60);
+    const milliseconds pause = AgeOf(own.front()) < kFirstQuestion
+                                   ? kFirstQuestion
+                                   : std::clamp(AgeOf(own.back()) / 60, kBetweenQuestions, kPayable / 60);
     next_question_.Cancel();
     nbase::PostDelayedTaskToThread(uthread::UI, next_question_.ToWeakCallback([this] { Ask([](Word) {}); }), pause);
 }
@@ -141,6 +143,11 @@ COpenOrders::Word COpenOrders::Learn(const std::string& order_sn, const std::str
         viewer.userVipInfo.expireTime == paid_until_) {
         order->expireTime = paid_until_; // another order has brought it
         CLocalData::GetInstance().SaveOrder(*order);
+    }
+    if (is_news && worth != data::Worth::Missing && !login::check_token::IsTokenInvalid(answer) &&
+        AgeOf(*order) > kPayable) {
+        CLocalData::GetInstance().DeleteOrder(order_sn);
+        orders_.erase(order);
     }
     std::string number = order_sn;
     if (state < 0)

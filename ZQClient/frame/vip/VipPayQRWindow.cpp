@@ -10,7 +10,6 @@
 #include "ZQClient/ui/QrBitmap.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
-#include "uikit/core/TimerQueue.h"
 #include "utility/FileSystem.h"
 #include "utility/Time.h"
 
@@ -71,6 +70,5 @@ void CVipPayQRWindow::InitWindow()
             End(TimedOut);
     });
     WhenSomebodyElseSignsIn([this] { PostMessage(WM_CLOSE); }); // after the window in which they did
-    ui::TimerQueue::Instance()->AddTimer(
-        GetWeakFlag(), [this] { End(TimedOut); }, kShowsMs);
+    until_closed_.Start(kShowsMs, {}, [this] { End(TimedOut); });
 }

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "ZQClient/frame/vip/VipDialog.h"
+#include "ZQClient/ui/windows/CountDown.h"
 
 // Shows the page that pays an order as a code for the viewer's phone, until something has become of it.
 class CVipPayQRWindow : public CVipDialog {
@@ -23,4 +24,5 @@ private:
 
     Code code_;
     std::string order_sn_;
+    CCountDown until_closed_; // sleep counts, as it does for the order
 };

@@ -208,3 +208,15 @@ TEST_CASE("Reminders are taken back and deleted; nothing of a viewer shows for t
     OpenUserCard(viewer);
     CHECK(viewer.reader.Find("tip_nick_name").Text() == "Tor Aske");
 }
+
+TEST_CASE("The button of the history leads there from the downloads")
+{
+    Viewer viewer;
+    Client client;
+    WaitForFirstPage(viewer);
+    REQUIRE(viewer.Click("main_download_btn"));
+    REQUIRE(viewer.reader.Find("delete_all_download"));
+    REQUIRE(viewer.Click("main_history_btn"));
+    CHECK(viewer.reader.Find("clear_history"));
+    CHECK(Goes(viewer, "delete_all_download"));
+}

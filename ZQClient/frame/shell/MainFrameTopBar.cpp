@@ -46,7 +46,10 @@ bool CMainFrameTopBar::InitControls()
         return page == CATEGORY_PAGE_ID || (page != NO_PAGE && page < kFirstPseudoPage);
     });
     WhenClicked(*main_history_btn_, [this] {
-        ShowChannelPage(PERSONAL_PAGE_ID);
+        if (const int module = GetPersonalCenterModule(); module == MODULE_HISTORY || module == MODULE_FAVOURITES)
+            ShowChannelPage(PERSONAL_PAGE_ID);
+        else
+            ShowPersonalCenterModule(MODULE_HISTORY);
         if (IsLoggedIn())
             RefreshViewer(false);
     });

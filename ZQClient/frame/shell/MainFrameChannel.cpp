@@ -224,6 +224,8 @@ ui::Option* CMainFrameChannel::AddChannelOption(const ChannelNavigatorStruct& it
     if (ui::UiResources::IsChinese())
         option->SetAttribute(L"textpadding", L"20,0,0,0");
     option->SetText(item.name);
+    option->SetToolTipText(item.name);
+    option->SetAutoToolTip(true);
     option->SetReselect(false);
     option->SetUserDataBase(std::make_unique<ChannelNavigatorStruct>(item));
     When(*option, ui::EventType::Select, [this, option] { OnChannelOptionSelected(*option); });

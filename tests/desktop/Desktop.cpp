@@ -484,6 +484,7 @@ void Desktop::Type(const std::wstring& text)
         if (const KeySym symbol = symbol_of(character); !writes(symbol, 0) && !writes(symbol, 1))
             missing.push_back(symbol);
     connection_->MakeKeys(missing);
+    std::this_thread::sleep_until(pressed_ + kNextAct);
     for (const wchar_t character : text) {
         const KeySym symbol = symbol_of(character);
         const auto made = connection_->made.find(symbol);

@@ -4,6 +4,7 @@
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
+#include <X11/extensions/Xrandr.h>
 #include <cairo.h>
 #include <fcntl.h>
 #include <glib.h>
@@ -303,6 +304,34 @@ void Desktop::LetClicksGo()
 void Desktop::KillCompositor()
 {
     End(compositor_);
+}
+
+void Desktop::SetSize(SIZE size)
+{
+    Display* display = connection_->display;
+    const ::Window root = DefaultRootWindow(display);
+    const std::unique_ptr<XRRScreenResources, decltype(&XRRFreeScreenResources)> screen(
+        XRRGetScreenResources(display, root), XRRFreeScreenResources);
+    std::string name = std::to_string(size.cx) + "x" + std::to_string(size.cy);
+    const auto* known = std::find_if(screen->modes, screen->modes + screen->nmode,
+                                     [&](const XRRModeInfo& mode) { return name == mode.name; });
+    RRMode mode = 0;
+    if (known != screen->modes + screen->nmode) {
+        mode = known->id;
+    } else {
+        XRRModeInfo made{};
+        made.width = made.hSyncStart = made.hSyncEnd = made.hTotal = static_cast<unsigned>(size.cx);
+        made.height = made.vSyncStart = made.vSyncEnd = made.vTotal = static_cast<unsigned>(size.cy);
+        made.name = name.data();
+        made.nameLength = static_cast<unsigned>(name.size());
+        mode = XRRCreateMode(display, root, &made);
+        XRRAddOutputMode(display, screen->outputs[0], mode);
+    }
+    const RRCrtc crtc = screen->crtcs[0];
+    XRRSetCrtcConfig(display, screen.get(), crtc, CurrentTime, 0, 0, None, RR_Rotate_0, nullptr, 0);
+    XRRSetScreenSize(display, root, size.cx, size.cy, size.cx / 4, size.cy / 4);
+    XRRSetCrtcConfig(display, screen.get(), crtc, CurrentTime, 0, 0, mode, RR_Rotate_0, screen->outputs, 1);
+    XSync(display, False);
 }
 
 void Desktop::KillServer()

@@ -79,6 +79,7 @@ public:
     void LetManagerGo();
     void HoldClicks();
     void LetClicksGo();
+    void SetSize(SIZE size); // as when a laptop leaves its monitor, or is back there
     void KillServer();
     void KillCompositor();
     void StartCompositor();

@@ -116,6 +116,20 @@ TEST_CASE("a window in full screen covers everything, and goes back")
     CHECK(IsAt(window, {300, 200, 700, 500}));
 }
 
+TEST_CASE("on a smaller screen a window lies inside, and on the large one it is back in its place")
+{
+    auto& screen = TheDesktop();
+    const RECT place{200, 150, 1250, 780};
+    TestWindow shown(place, 0xFF3DDBC4, WS_OVERLAPPEDWINDOW);
+    TestWindow hidden(place, 0xFF3DDBC4, WS_OVERLAPPEDWINDOW);
+    shown.Show();
+    REQUIRE(WaitUntil([&] { return screen.ColorAt(300, 300) == 0x3DDBC4; }));
+    screen.SetSize({1000, 700});
+    CHECK(WaitUntil([&] { return IsAt(shown, {0, 70, 1000, 700}) && IsAt(hidden, {0, 70, 1000, 700}); }));
+    screen.SetSize({1280, 800});
+    CHECK(WaitUntil([&] { return IsAt(shown, place) && IsAt(hidden, place); }));
+}
+
 TEST_CASE("pop-ups stay above their owner in the order that was asked for")
 {
     auto& screen = TheDesktop();

@@ -193,7 +193,7 @@ void HandleEvent(XEvent& event)
         if (event.type == PropertyNotify)
             HandleRootProperty(event.xproperty.atom);
         else if (event.type == ConfigureNotify)
-            ReadMonitors();
+            FollowScreen();
         else if (event.type > LASTEvent) { // the compositor's selection changed hands
             FindDesktop();
             RefreshShapes();

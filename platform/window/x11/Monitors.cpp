@@ -10,6 +10,8 @@ using namespace x11;
 
 namespace {
 
+constexpr int kManagerSettles = 1000; // milliseconds
+
 std::vector<Monitor> monitors;
 
 // The part of the desktop that no panel covers.
@@ -32,9 +34,47 @@ int Distance(const RECT& area, POINT point)
     return x + y;
 }
 
+// As near to the wanted place as can be, and not smaller than it may get.
+RECT FitInto(const RECT& area, const RECT& wanted, POINT least)
+{
+    const int width = std::max(least.x, std::min(wanted.right - wanted.left, area.right - area.left));
+    const int height = std::max(least.y, std::min(wanted.bottom - wanted.top, area.bottom - area.top));
+    const int left = std::max(area.left, std::min(wanted.left, area.right - width));
+    const int top = std::max(area.top, std::min(wanted.top, area.bottom - height));
+    return {left, top, left + width, top + height};
+}
+
+// A laptop that has left its large monitor would have the window's own buttons outside. Back there it lies as before.
+void KeepInside(const Record& record)
+{
+    if (!record->managed || record->owner || !record->IsAtNormalPlace())
+        return;
+    const RECT wanted = Same(record->rectangle, record->fitted) ? record->before_fitted : record->rectangle;
+    const POINT middle{(wanted.left + wanted.right) / 2, (wanted.top + wanted.bottom) / 2};
+    const RECT place = FitInto(MonitorFromPoint(middle).work_area, wanted, record->manager.least);
+    if (Same(place, record->rectangle))
+        return;
+    record->before_fitted = wanted;
+    record->fitted = place;
+    MoveWindow(record->handle, place.left, place.top, place.right - place.left, place.bottom - place.top, false);
+}
+
 } // namespace
 
 namespace x11 {
+
+void FollowScreen()
+{
+    ReadMonitors();
+    static unsigned settling = 0;
+    StopLater(settling);
+    settling = RunLater(kManagerSettles, [] { // some window managers see to it themselves
+        settling = 0;
+        const auto windows = AllWindows();
+        for (const auto& [window, record] : windows)
+            KeepInside(record);
+    });
+}
 
 void ReadMonitors()
 {

@@ -141,6 +141,7 @@ void ShapeAnew(const Record& record);        // WS_EX_TRANSPARENT came or went, 
 void ForgetTooltip(HWND window);
 void HandleSelectionEvent(XEvent& event);
 void ReadMonitors();
+void FollowScreen(); // it has another size
 void ForgetTrayIcons(HWND window);
 bool PostForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 bool SendForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam, std::string_view bytes, int milliseconds,

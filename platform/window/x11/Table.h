@@ -55,6 +55,8 @@ struct WindowRecord {
     RECT rectangle;                  // on the screen, of a child in its parent
     RECT shadow;                     // how wide it is on each side of a pop-up
     RECT normal;                     // what a maximised window goes back to
+    RECT fitted;                     // where a smaller screen has put it
+    RECT before_fitted;              // and from where
     RECT update;                     // what has to be painted
     unsigned long whole_picture = 0; // the request that last gave the server all of it
 

@@ -95,13 +95,19 @@ bool CPlayerWndBaseAndInit::InitWnd_InitControl()
 
 bool CPlayerWndBaseAndInit::InitWnd_InitPos()
 {
-    const ui::UiRect monitor = platform::MonitorFromWindow(GetHWND()).area;
+    TakeFirstSize();
+    return true;
+}
+
+void CPlayerWndBaseAndInit::TakeFirstSize()
+{
+    CMainInterface* main = GetMainInterface();
+    const ui::UiRect monitor = platform::MonitorFromWindow(main ? main->GetHWND() : nullptr).area;
     const long width = std::lround(monitor.GetWidth() * kShareOfMonitor);
     const long height = std::lround(monitor.GetHeight() * kShareOfMonitor);
     if (width != 0 && height != 0)
-        platform::SetWindowPos(GetHWND(), nullptr, 0, 0, static_cast<int>(width), static_cast<int>(height),
-                               SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-    return true;
+        platform::SetWindowPos(GetHWND(), nullptr, monitor.left, monitor.top, static_cast<int>(width),
+                               static_cast<int>(height), SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CPlayerWndBaseAndInit::OnFinalMessage(HWND window)

@@ -119,6 +119,7 @@ protected:
     virtual bool InitWnd_InitControl();
     virtual bool InitWnd_InitListener() { return true; }
     virtual bool InitWnd_InitPos();
+    void TakeFirstSize(); // on the monitor where the main window is now
 
     virtual void OnCloseWnd(); // the close step: the viewer closes the window
     virtual void OnShowMainFrame();

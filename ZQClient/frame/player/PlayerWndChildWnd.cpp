@@ -96,6 +96,7 @@ bool CPlayerWndChildWnd::IsChildWindowHandle(HWND window) const
 void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
 {
     if (!std::exchange(was_shown_, true)) {
+        TakeFirstSize();
         CenterWindow();
         ShowWindow();
     } else {

@@ -12,6 +12,7 @@
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/browse/CardGrid.h"
@@ -52,6 +53,7 @@ constexpr int kBannerGap = 12;
 constexpr int kCaptionHeight = 64;
 
 constexpr auto kBetweenRows = 30ms; // time to draw what is seen
+constexpr auto kBetweenQuestions = 30s;
 
 constexpr wchar_t kNavigatorGroup[] = L"channel_navigator_group";
 constexpr char kComingSoonContent[] = "MOVIE_RESERVE";
@@ -790,8 +792,12 @@ void CMainFrameChannel::AskForFollowing()
         return;
     CDataCenter::GetInstance().RequestBingeWatchingForPlayer(
         token, ToWeakCallback([this, token](const std::string& answer) {
+            if (token != GetToken())
+                return;
+            if (data::WorthOf(answer) == data::Worth::Missing)
+                return RunLater(kBetweenQuestions, [this] { AskForFollowing(); });
             const auto followed = channel::following_relate_list_parser::ParseFollowingListData(answer);
-            if (token == GetToken() && followed && !followed->empty())
+            if (followed && !followed->empty())
                 ShowFollowingOption(true);
         }));
 }

@@ -245,6 +245,16 @@ TEST_CASE("Lists of the bar offer what there is")
         CHECK(languages->GetCount() == 4);
         cover.player->subtitles = all;
 
+        // A click beside a list closes it, and does not stop the film.
+        cover.Wake();
+        cover.screen.Click(cover.At(L"speed_ctrl"));
+        CHECK(desktop::WaitUntil([&] { return cover.Find(L"speed_popup")->IsVisible(); }));
+        cover.player->Take();
+        cover.screen.Click(cover.At(L"picture"));
+        CHECK(desktop::WaitUntil([&] { return !cover.Find(L"speed_popup")->IsVisible(); }));
+        desktop::RunFor(600);
+        CHECK(cover.player->Take().empty());
+
         // A list stands above its button, which full screen moves.
         cover.Wake();
         cover.screen.Click(cover.At(L"speed_ctrl"));
@@ -271,6 +281,14 @@ TEST_CASE("The bars hide three seconds after the mouse has come to rest, and lea
         for (const double there_and_back : {0.4, 0.5}) // before the window looks where the mouse is
             cover.screen.MoveMouse(cover.At(L"picture", there_and_back));
         CHECK(desktop::WaitUntil([&] { return bar->IsVisible(); }));
+
+        // Who has used one of these leans back with the mouse still there.
+        const std::pair<const wchar_t*, const wchar_t*> opening_by_itself[] = {{L"seek_bar", L"seek_time"},
+                                                                               {L"volume_ctrl", L"volume_popup"}};
+        for (const auto& [control, opened] : opening_by_itself) {
+            CHECK(desktop::WaitUntil([&] { return cover.Point(control) && cover.Find(opened)->IsVisible(); }));
+            CHECK(desktop::WaitUntil([&] { return !bar->IsVisible(); }));
+        }
     });
 }
 

@@ -48,6 +48,10 @@ TEST_CASE("In full screen the controls lie over all of the film, the side bar wh
         CHECK(!platform::IsWindowVisible(sidebar));
         player.ShowSidebar(true);
         CHECK(desktop::WaitUntil([&] { return IsSeen(screen, sidebar); }));
+        screen.Click({500, 450}); // on the film, beside it
+        CHECK(desktop::WaitUntil([&] { return !platform::IsWindowVisible(sidebar); }));
+        player.ShowSidebar(true);
+        CHECK(desktop::WaitUntil([&] { return IsSeen(screen, sidebar); }));
 
         player.ExitFullScreen();
         CHECK(desktop::WaitUntil(

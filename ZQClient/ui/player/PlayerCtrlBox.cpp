@@ -102,10 +102,12 @@ bool CPlayerCtrlBox::Attach()
         if (CPlayerInterface* player = GetPlayerInterface())
             player->SetMute(!player->IsMute());
     });
-    When(*volume_, ui::EventType::MouseEnter, [this] {
-        if (open_popup_ != volume_popup_)
-            TogglePopup(*volume_popup_, *volume_);
-    });
+    // A mouse that rested there until the bar had gone does not enter again.
+    for (const ui::EventType reached : {ui::EventType::MouseEnter, ui::EventType::MouseMove})
+        When(*volume_, reached, [this] {
+            if (open_popup_ != volume_popup_)
+                TogglePopup(*volume_popup_, *volume_);
+        });
     When(*volume_slider_, ui::EventType::ValueChange, [this] {
         if (CPlayerInterface* player = GetPlayerInterface())
             player->SetVolume(static_cast<int>(std::lround(volume_slider_->GetValue())));
@@ -126,6 +128,8 @@ bool CPlayerCtrlBox::Attach()
         FillDefinitions();
         TogglePopup(*definition_popup_, *definition_);
     });
+    for (ui::Control* button : {play_, next_, danmu_})
+        WhenClicked(*button, [this] { ClosePopup(); });
     for (ui::Control* button : {volume_, subtitle_, speed_, definition_})
         When(*button, ui::EventType::MouseHover, [this] {
             if (open_popup_)
@@ -312,6 +316,7 @@ void CPlayerCtrlBox::StepDanmuSwitch()
 
 bool CPlayerCtrlBox::OnSeekBar(bool let_go)
 {
+    ClosePopup();
     if (duration_ms_ < 1)
         return true; // a bar without a length knows no places
     const int position = static_cast<int>(seek_bar_->GetValue());
@@ -385,7 +390,8 @@ bool CPlayerCtrlBox::ClosePopup()
 
 bool CPlayerCtrlBox::IsInUse() const
 {
-    return bar_ && (open_popup_ || seek_bar_->IsDragged() || seek_time_->IsOwnVisible());
+    const bool has_list = open_popup_ && open_popup_ != volume_popup_; // the volume opens by itself
+    return bar_ && (has_list || seek_bar_->IsDragged() || volume_slider_->IsMouseFocused());
 }
 
 // The volume opens under the mouse, and closes when that has gone elsewhere.

@@ -26,7 +26,7 @@ public:
 
     bool ClosePopup();        // false when none is open
     bool MoveInMenu(int key); // in the list that is open; false when it does not
-    bool IsInUse() const;     // the viewer drags something, has a list open or rests on the bar
+    bool IsInUse() const;     // the viewer drags something or has a list open
     void OnMouseMoved(ui::CPoint point);
 
     // What a click on the picture and the space key do too.

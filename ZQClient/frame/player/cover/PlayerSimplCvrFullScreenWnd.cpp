@@ -34,6 +34,15 @@ bool CPlayerSimplCvrFullScreenWnd::MustKeepBars() const
     return is_sidebar_shown_ || CPlayerSimplCvrNormalWnd::MustKeepBars();
 }
 
+bool CPlayerSimplCvrFullScreenWnd::CloseWhatLiesOver()
+{
+    if (CPlayerSimplCvrNormalWnd::CloseWhatLiesOver())
+        return true;
+    const bool was_shown = is_sidebar_shown_;
+    ShowFullScreenSidebar(false);
+    return was_shown;
+}
+
 void CPlayerSimplCvrFullScreenWnd::ShowFullScreenSidebar(bool show)
 {
     CPlayerInterface* player = GetPlayerInterface();

@@ -15,6 +15,7 @@ protected:
     void AttachHandlers() override;
     void UpdateMode() override;
     bool MustKeepBars() const override;
+    bool CloseWhatLiesOver() override;
 
 private:
     ui::Box* title_line_ = nullptr;

@@ -61,6 +61,8 @@ void CPlayerSimplCvrWndBaseAndInit::AttachHandlers()
     if (ui::Control* play = FindControl(L"play_ctrl")) // a click on either does the same
         picture_->GetUIAProvider()->SetLabelledBy(*play);
     WhenClicked(*picture_, [this] {
+        if (CloseWhatLiesOver())
+            return;
         ui::TimerQueue::Instance()->AddTimer(click_.GetWeakFlag(), CPlayerCtrlBox::TogglePlay, kDoubleClickMs);
     });
     When(*picture_, ui::EventType::DoubleClick, [this] {

@@ -48,6 +48,7 @@ protected:
     virtual void ShowBars(bool show);
     virtual bool MustKeepBars() const { return false; }
     virtual void OnMouseMoved() {}
+    virtual bool CloseWhatLiesOver() { return false; } // by a click beside it; false when nothing was open
 
     void ForgetPress();                     // it was meant for what was here before
     void WakeBars();                        // shows them for three seconds more

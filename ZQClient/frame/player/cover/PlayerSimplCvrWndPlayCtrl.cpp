@@ -85,6 +85,11 @@ void CPlayerSimplCvrWndPlayCtrl::OnMouseMoved()
     controls_->OnMouseMoved(platform::ScreenToClient(GetHWND(), platform::GetCursorPos()));
 }
 
+bool CPlayerSimplCvrWndPlayCtrl::CloseWhatLiesOver()
+{
+    return controls_->ClosePopup();
+}
+
 // ---- What the player tells
 
 void CPlayerSimplCvrWndPlayCtrl::BeginPlay(bool is_online)

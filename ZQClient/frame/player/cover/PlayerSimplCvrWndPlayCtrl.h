@@ -43,6 +43,7 @@ protected:
     void ShowBars(bool show) override;
     bool MustKeepBars() const override;
     void OnMouseMoved() override;
+    bool CloseWhatLiesOver() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     virtual void OnPlayStateChanged() {}

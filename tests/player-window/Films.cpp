@@ -109,6 +109,10 @@ TEST_CASE("the bar tells speed and volume from the start, and offers the subtitl
         player.SetVolume(30);
         player.StopAndQuit();
         CHECK(CZQClientEnvManager::GetInstance().GetSettings().player.volume == 30);
+
+        player.SetVolume(0);
+        player.SetMute(!player.IsMute()); // as the speaker does
+        CHECK(player.GetVolume() > 0);
         player.SetVolume(100);
     });
 }

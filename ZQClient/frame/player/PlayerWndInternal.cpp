@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr int kDefaultVolume = 50;
-
 PlayerSide MakeSide()
 {
     PlayerSide side;

@@ -110,6 +110,7 @@ protected:
         CZQClientEnvManager::GetInstance().ChangeSettings([&](auto& settings) { settings.player.*setting = value; });
     }
 
+    static constexpr int kDefaultVolume = 50;
     int preferred_volume_ = 100;
     bool is_muted_ = false;
     bool is_subtitle_on_ = true;

@@ -145,6 +145,8 @@ int CPlayerWndPlayCtrl::GetTryWatchLimit()
 
 void CPlayerWndPlayCtrl::SetMute(bool mute)
 {
+    if (!mute && preferred_volume_ == 0)
+        return SetVolume(kDefaultVolume);
     SetPlayerKernelMute(mute);
     if (cover_)
         cover_->SetVolume(mute ? 0 : preferred_volume_);

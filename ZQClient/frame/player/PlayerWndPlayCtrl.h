@@ -16,7 +16,7 @@ public:
     int GetTime() override { return std::max(wish_.position_ms, 0); }
     void SeekTo(int ms) override;
     void SeekBy(int seconds) override;
-    int IsMute() override { return is_muted_; }
+    int IsMute() override { return is_muted_ || preferred_volume_ == 0; }
     void SetMute(bool mute) override;
     bool ChangeVolumeBy(int delta) override;
     void SetVolume(int volume) override;

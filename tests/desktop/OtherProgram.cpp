@@ -88,6 +88,18 @@ void OtherProgram::Close(HWND window)
     XSync(display_, False);
 }
 
+void OtherProgram::PaintOver(HWND window, const RECT& part, std::uint32_t color)
+{
+    XGCValues values{};
+    values.foreground = color;
+    values.subwindow_mode = IncludeInferiors;
+    const GC brush = XCreateGC(display_, Id(window), GCForeground | GCSubwindowMode, &values);
+    XFillRectangle(display_, Id(window), brush, part.left, part.top, static_cast<unsigned>(part.right - part.left),
+                   static_cast<unsigned>(part.bottom - part.top));
+    XFreeGC(display_, brush);
+    XSync(display_, False);
+}
+
 // ---- The window manager
 
 void OtherProgram::Ask(HWND window, const char* request, const std::vector<unsigned long>& values)

@@ -24,6 +24,7 @@ public:
     void OpenChild(HWND parent, const RECT& place, std::uint32_t color);
     void OpenTopPanel(int height, std::uint32_t color);
     void Close(HWND window);
+    void PaintOver(HWND window, const RECT& part, std::uint32_t color); // whoever's it is
 
     void Activate(HWND window);
     void Move(HWND window, POINT corner);

@@ -114,6 +114,26 @@ TEST_CASE("what another process draws in a pop-up is blended while the UI thread
     CHECK(is_veiled_red());
 }
 
+TEST_CASE("what the desktop's compositor has missed of a window is seen once a dialog has come or gone")
+{
+    auto& screen = TheDesktop();
+    desktop::OtherProgram other;
+    TestWindow owner({100, 100, 500, 400}, Blue);
+    owner.Show();
+    TestWindow dialog({150, 150, 250, 250}, White, WS_POPUP, 0, owner);
+    REQUIRE(Shows({450, 350}, Blue));
+    for (const int command : {SW_SHOW, SW_HIDE}) {
+        CAPTURE(command);
+        desktop::RunFor(1000); // until the last change has been drawn for good
+        REQUIRE(WaitUntil([&] {
+            other.PaintOver(owner, {300, 200, 400, 300}, 0xFF0000);
+            return IsNear(screen.ColorAt(450, 350), 0xFF0000);
+        }));
+        ShowWindow(dialog, command);
+        CHECK(Shows({450, 350}, Blue));
+    }
+}
+
 TEST_CASE("the window manager keeps a window's limits, and its own maximising and full screen are followed")
 {
     TheDesktop();

@@ -25,8 +25,9 @@ namespace platform::x11 {
 
 namespace {
 
-// A desktop's compositor can miss what is drawn while it takes a window's new size, so all is drawn once more.
-constexpr int AfterResize = 500; // milliseconds
+// A desktop's compositor can miss what is drawn while it brings a window back or gives it a new size. So all is drawn
+// once more after a new size, and after something has come or gone, which nothing else may ever draw again.
+constexpr int AfterChange = 500; // milliseconds
 
 // A set of pixels.
 class Area {
@@ -109,6 +110,7 @@ private:
     Picture Back();
     std::vector<::Window> ReadChildren(::Window window);
     void ReadOrder();
+    void DrawAgain() { again_at_ = NowMilliseconds() + AfterChange; }
     void Copy(int operation, Picture from, POINT its_place, Picture to, const Area& area);
     void Blacken(Picture picture, const Area& area);
 
@@ -186,6 +188,7 @@ void Frame::AddLayer(::Window child)
         XSelectInput(display_, child, PropertyChangeMask | SubstructureNotifyMask);
     ReadOutline(child);
     knows_order_ = false;
+    DrawAgain();
 }
 
 void Frame::RemoveLayer(::Window child)
@@ -194,6 +197,7 @@ void Frame::RemoveLayer(::Window child)
     if (!layer)
         return;
     spoilt_ += layer.mapped().InFrame();
+    DrawAgain();
     XDamageDestroy(display_, layer.mapped().damage);
     XRenderFreePicture(display_, layer.mapped().picture);
 }
@@ -204,7 +208,7 @@ void Frame::Configure(const XConfigureEvent& event)
         size_ = {event.width, event.height};
         DropBack();
         Spoil(id_, 0, 0, size_.cx, size_.cy);
-        again_at_ = NowMilliseconds() + AfterResize;
+        DrawAgain();
     }
     if (!Holds(event.window))
         return;
@@ -363,7 +367,7 @@ void Composer::Run()
         if (XPending(display_) == 0 && !lost_) {
             pollfd connection{ConnectionNumber(display_), POLLIN, 0};
             const bool is_due = std::ranges::any_of(frames_ | std::views::values, &Frame::WillDrawAgain);
-            poll(&connection, 1, is_due ? AfterResize / 4 : -1);
+            poll(&connection, 1, is_due ? AfterChange / 4 : -1);
         }
         for (int count = XPending(display_); count > 0 && !lost_; --count) {
             XEvent event;

@@ -15,7 +15,8 @@ using namespace x11;
 
 namespace {
 
-constexpr int Slop = 8; // pixels that a tap may slide
+constexpr int Slop = 8;         // pixels that a tap may slide
+constexpr Time BusyServer = 50; // milliseconds by which it may date a press later than its raw event
 
 int extension = 0; // its opcode; none when the server does not know touches
 
@@ -154,7 +155,7 @@ std::optional<PointerInfo> ReadPenEvent(const XEvent& event)
     if (!is_button && event.type != MotionNotify)
         return std::nullopt;
     if (event.type == ButtonPress)
-        pen.is_down = pen.pressed_at != 0 && event.xbutton.time == pen.pressed_at;
+        pen.is_down = event.xbutton.time - std::exchange(pen.pressed_at, 0) <= BusyServer;
     else if (!(event.xbutton.state & Button1Mask))
         pen.is_down = false;
     return pen.is_down ? std::optional(PointerInfo{PointerType::Pen, pen.pressure}) : std::nullopt;

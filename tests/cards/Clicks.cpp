@@ -3,6 +3,7 @@
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/pingback/PingbackEvents.h"
+#include "ZQClient/ui/cards/BannerBox.h"
 #include "ZQClient/ui/cards/BlockAlbumBox.h"
 #include "ZQClient/ui/cards/FollowingBoxes.h"
 #include "ZQClient/ui/cards/SubscribeAlbumBox.h"
@@ -80,6 +81,12 @@ TEST_CASE("A click plays the album, from where the viewer stopped, or follows it
         watched.timestamp = 1000;
         CLocalData::GetInstance().GetWatchHistory().Put(watched);
         CHECK(Click(*card, L"poster") == "go on with 5000000000 77 at 90000 QUIBO_HD");
+        auto* banner = new CBannerBox;
+        page.list->Add(banner);
+        channel::BannerListStruct banners;
+        banners.items.emplace_back().id = album.id;
+        banner->SetBannerData(banners);
+        CHECK(Click(*banner, L"banner_btn") == "go on with 5000000000 77 at 90000 QUIBO_HD");
 
         // The service told the place of a followed title when the page was loaded. It may be another device's.
         auto* followed = new CFollowingAlbumBox;

@@ -38,7 +38,7 @@ bool HandleBannerJump(const CCustomBaseBox& box, const channel::BannerItemStruct
 
 bool ActivateBannerItem(const CCustomBaseBox& box, const channel::BannerItemStruct& item)
 {
-    return HandleBannerJump(box, item) || PlayFromStart(box, {item.id, item.category, item.title});
+    return HandleBannerJump(box, item) || PlayOnClick(box, {item.id, item.category, item.title});
 }
 
 std::string GetBannerPictureUrl(const std::string& url)

@@ -32,17 +32,6 @@ Event MakeClickEvent(const CCustomBaseBox& card)
     return event;
 }
 
-bool Play(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& place)
-{
-    const PlaySourceInfo source = card.GetSource(content.title);
-    const std::string uuid = StartPlaying(source, content, place);
-    if (uuid.empty())
-        return false;
-    pingback::SendVideoPlayClick(uuid, source.title, std::to_string(content.id), content.category, source);
-    ReportContentClick(card, content);
-    return true;
-}
-
 } // namespace
 
 int StartOf(const channel::HistoryAlbumStruct& record)
@@ -99,12 +88,13 @@ std::string StartFromHistory(const PlaySourceInfo& source, const std::string& co
 
 bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& told)
 {
-    return Play(card, content, FindPlace(content.id, told));
-}
-
-bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content)
-{
-    return Play(card, content, {});
+    const PlaySourceInfo source = card.GetSource(content.title);
+    const std::string uuid = StartPlaying(source, content, FindPlace(content.id, told));
+    if (uuid.empty())
+        return false;
+    pingback::SendVideoPlayClick(uuid, source.title, std::to_string(content.id), content.category, source);
+    ReportContentClick(card, content);
+    return true;
 }
 
 bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how)

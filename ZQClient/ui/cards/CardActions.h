@@ -23,8 +23,6 @@ channel::HistoryAlbumStruct FindPlace(std::uint64_t content_id, const channel::H
 // Plays the content from where the viewer stopped, and reports the click. False, and nothing happens, when there is no
 // player yet or no content.
 bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& told = {});
-// The same from the start.
-bool PlayFromStart(const CCustomBaseBox& card, const CardContent& content);
 // For the card of a history record.
 enum class Resume { FromHistory, AsEpisode };
 bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how);

@@ -21,7 +21,7 @@ bool CNotLaunchedSubscribeModuleBox::CustomInit()
                                                       {L"subscribe", subscribe},
                                                       {L"un_subscribe", un_subscribe}}))
         return false;
-    AttachClick([this](ui::EventArgs*) { return PlayFromStart(*this, content_); });
+    AttachClick([this](ui::EventArgs*) { return PlayOnClick(*this, content_); });
     buttons_.Attach(subscribe, un_subscribe);
     SetFixedWidth(225);
     SetFixedHeight(227);

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include <chrono>
+#include <functional>
 #include <thread>
 
 #include "tests/desktop/OtherProgram.h"
@@ -134,7 +135,7 @@ TEST_CASE("A title that was watched on elsewhere goes on there, though this mach
     CHECK(e2e::ClockOf(viewer) >= 49);
 }
 
-TEST_CASE("The service is asked what was watched elsewhere when the window comes to the front again")
+TEST_CASE("The service is asked what was watched elsewhere when the viewer comes back")
 {
     e2e::Viewer viewer;
     desktop::OtherProgram desk;
@@ -146,10 +147,23 @@ TEST_CASE("The service is asked what was watched elsewhere when the window comes
     viewer.service.Control("watch", R"({"email": "mira@example.org", "id": 1001, "progress": 50, "episode": 2})");
     viewer.service.Clear("weather");
     CHECK(CountRows() == 0);
+    int moves = 0;
+    std::function<void()> come_back;
+    SUBCASE("to the window")
+    {
+        come_back = [&] {
+            desk.Minimize(main);
+            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+            desk.Activate(main);
+        };
+    }
+    SUBCASE("to the mouse; the window was in front all the time")
+    {
+        const RECT place = viewer.reader.Find("main_refresh_btn", kLong).Place();
+        come_back = [&, place] { viewer.screen.MoveMouse({place.left + ++moves % 2, place.bottom + 20}); };
+    }
     const auto comes_back = [&] {
-        desk.Minimize(main);
-        std::this_thread::sleep_for(std::chrono::milliseconds(500));
-        desk.Activate(main);
+        come_back();
         return e2e::WaitUntil([&] { return CountRows("POSITION=50") == 1; }, 3000);
     };
     CHECK(e2e::WaitUntil(comes_back, kLong));

@@ -23,7 +23,8 @@ int deletions_begun = 0;
 int deletions_running = 0;
 
 constexpr std::uint64_t kFresh = 60'000; // milliseconds
-std::uint64_t answered_at = 0;           // of utility::time::GetTickCountInMS
+constexpr std::uint64_t kPatience = 10'000;
+std::uint64_t due_at = 0; // of utility::time::GetTickCountInMS
 
 WatchHistory& Local()
 {
@@ -95,6 +96,7 @@ Records Newest(std::size_t most)
 void Sync(std::function<void(const std::string& answer)> done)
 {
     const std::string token = GetViewerToken();
+    due_at = utility::time::GetTickCountInMS() + kPatience;
     CDataCenter::GetInstance().RequestPlayHistoryFindLimit(
         token, [token, done, deletions = deletions_begun - deletions_running](const std::string& answer) {
             if (answer.empty()) {
@@ -102,7 +104,7 @@ void Sync(std::function<void(const std::string& answer)> done)
             } else if (!token.empty() && token == GetViewerToken() && deletions == deletions_begun) {
                 if (auto records = ParseHistoryData(answer)) {
                     Merge(std::move(*records));
-                    answered_at = utility::time::GetTickCountInMS();
+                    due_at = utility::time::GetTickCountInMS() + kFresh;
                 }
                 Upload();
             }
@@ -112,7 +114,7 @@ void Sync(std::function<void(const std::string& answer)> done)
 
 bool IsSyncDue()
 {
-    return IsViewerSignedIn() && utility::time::GetTickCountInMS() - answered_at > kFresh;
+    return IsViewerSignedIn() && utility::time::GetTickCountInMS() >= due_at;
 }
 
 void Upload()

@@ -86,7 +86,9 @@ LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lPar
         for (ui::Control* button : {main_feedback_btn_, download_app_btn_})
             button->SetVisible(width >= kSmallest);
     }
-    if (message == WM_ACTIVATE && wParam != WA_INACTIVE && personal_center_)
+    // Who comes back may have watched elsewhere; the window can have been in front all the time.
+    const bool is_viewer_here = message == WM_ACTIVATE ? wParam != WA_INACTIVE : message == WM_MOUSEMOVE;
+    if (is_viewer_here && personal_center_)
         personal_center_->FetchHistory();
     if (search_ && search_->HandleMessage(message, wParam))
         return 0;

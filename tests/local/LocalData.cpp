@@ -419,8 +419,12 @@ TEST_CASE("of two places in a film the newer counts, whatever this computer's cl
 
     const std::uint64_t paused = now();
     watch("film", 10, paused);
-    watch("film", 11, paused); // the engine's last word
+    HistoryAlbumStruct faster = *history.Find("film");
+    faster.progress = 11; // the engine's last word
+    faster.rate = 2;      // chosen in the pause
+    history.PutPlace(faster, paused);
     CHECK(place("film") == 10);
+    CHECK(history.Find("film")->rate == 2);
     const std::uint64_t fell_asleep = now();
     now();
     const std::int64_t by_phone = CZQClientEnvManager::GetInstance().GetServerTimestamp();

@@ -95,8 +95,9 @@ TEST_CASE("a card tells the episode and how much was watched")
 
 TEST_CASE("the service's records are merged into the local ones")
 {
-    const std::vector<HistoryAlbumStruct> local{Watched("same", "A", 10, 1), Watched("older", "B", 20, 1),
-                                                Watched("renamed", "C", 30, 1)};
+    std::vector<HistoryAlbumStruct> local{Watched("same", "A", 10, 1), Watched("older", "B", 20, 1),
+                                          Watched("renamed", "C", 30, 1)};
+    local[1].rate = 1.5;
     std::vector<HistoryAlbumStruct> service{Watched("same", "A", 10, 2), Watched("older", "B", 21, 2),
                                             Watched("renamed", "Ц", 5, 2), Watched("new", "D", 1, 2)};
     service[0].horizontalUrl = "cover";
@@ -107,6 +108,7 @@ TEST_CASE("the service's records are merged into the local ones")
     for (const auto& record : merged)
         result += record.contentId + '/' + record.contentTitle + '/' + std::to_string(record.progress) + ' ';
     CHECK(result == "renamed/Ц/1 older/B/2 same/A/1 new/D/2 ");
+    CHECK(merged[1].rate == 1.5); // chosen here; the service knows none
     CHECK(merged[2].horizontalUrl == "cover");
     CHECK(merged[2].resourceNum == 12);
 

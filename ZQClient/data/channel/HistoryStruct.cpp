@@ -203,7 +203,9 @@ void MergeHistoryRow(HistoryAlbumStruct& local, const HistoryAlbumStruct& from_s
     // A time that is still to come was a wrong clock's, and tells nothing of what the service has been told since.
     const bool has_time = local.timestamp <= Now() || local.state == HISTORY_STATE_LOCAL;
     if (!has_time || local.timestamp < from_service.timestamp) {
+        const double rate = local.rate; // the service knows none
         local = from_service;
+        local.rate = rate;
         return;
     }
     const std::string cover = from_service.horizontalUrl.empty() ? local.horizontalUrl : from_service.horizontalUrl;

@@ -70,16 +70,23 @@ void WatchHistory::Put(Record record)
 
 void WatchHistory::PutPlace(Record record, std::uint64_t moved_at)
 {
-    if (moved_at <= settled_at_)
+    const Record* before = record.uid == GetOwner() ? Find(record.contentId) : nullptr;
+    const bool is_there = before && before->contentEpisodeId == record.contentEpisodeId;
+    if (moved_at <= settled_at_ || (is_there && before->progress == record.progress)) {
+        if (is_there) { // speed and quality can be chosen in a pause, too
+            Record same = *before;
+            same.rate = record.rate;
+            same.definition = record.definition;
+            Put(std::move(same));
+        }
         return;
+    }
     settled_at_ = GetTickCountInMS();
     record.timestamp = TimeOf(moved_at);
     if (record.uid != GetOwner())
         return Note({{{record.uid, record.contentId}, record}});
 
-    if (const Record* before = Find(record.contentId)) {
-        if (before->contentEpisodeId == record.contentEpisodeId && before->progress == record.progress)
-            return; // it began there, and that was all
+    if (before) {
         if (before->timestamp > record.timestamp && is_time_known_ && before->timestamp <= TimeOf(settled_at_))
             return;
         // Or a wrong clock's time would bring the place before back.

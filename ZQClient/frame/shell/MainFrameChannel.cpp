@@ -54,6 +54,7 @@ constexpr int kCaptionHeight = 64;
 
 constexpr auto kBetweenRows = 30ms; // time to draw what is seen
 constexpr auto kBetweenQuestions = 30s;
+constexpr std::uint64_t kPagesLast = 4 * 3600 * 1000; // milliseconds in which the viewer misses nothing
 
 constexpr wchar_t kNavigatorGroup[] = L"channel_navigator_group";
 constexpr char kComingSoonContent[] = "MOVIE_RESERVE";
@@ -746,6 +747,7 @@ void CMainFrameChannel::RefreshCurrentPage()
 
 void CMainFrameChannel::RefreshAllPages(bool show_toast)
 {
+    pages_refreshed_ = GetTickCountInMS();
     const CRefreshMark mark{.needsRefresh = true, .showToastOnRefresh = show_toast};
     for (auto& [id, page] : channels_)
         page.refresh_mark = mark;
@@ -756,6 +758,13 @@ void CMainFrameChannel::RefreshAllPages(bool show_toast)
         window->Reload(show_toast, false);
     RefreshAllTopBarPages(show_toast);
     RefreshViewer();
+}
+
+void CMainFrameChannel::OnMainShown()
+{
+    CMainFrameLoginAndVip::OnMainShown();
+    if (GetTickCountInMS() - pages_refreshed_ > kPagesLast)
+        RefreshAllPages(false);
 }
 
 // ---- Another viewer sees other pages

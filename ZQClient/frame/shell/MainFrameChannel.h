@@ -10,6 +10,7 @@
 #include "ZQClient/frame/browse/PageWindow.h"
 #include "ZQClient/frame/browse/RefreshLimit.h"
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
+#include "utility/Time.h"
 
 class CBannerBox;
 class CChannelNetDisconnectPopWnd;
@@ -50,6 +51,7 @@ protected:
     bool OnTimer(std::uintptr_t timer) override;
     std::string GetPageName(int page_id, int kind) override;
     void DoLoginSucceed(bool request_vip) override;
+    void OnMainShown() override;
 
     bool OnChannelScrollChange(ui::EventArgs* event) override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
@@ -133,6 +135,7 @@ private:
     int columns_ = 5;
 
     CRefreshLimit refresh_limit_;
+    std::uint64_t pages_refreshed_ = utility::time::GetTickCountInMS(); // all of them
 
     CChannelNetDisconnectPopWnd* net_disconnect_window_ = nullptr; // lives as long as the main window
 };

@@ -34,7 +34,7 @@ namespace {
 
 constexpr std::uintptr_t TIMER_ID_VALIDATE_VIP = 101;
 constexpr int kHalfHour = 1'800'000;
-constexpr int kHalfHoursUntilRefresh = 24;
+constexpr std::uint64_t kUserInfoLasts = 24 * kHalfHour;
 
 constexpr auto kLongestSignOut = 3s;
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
@@ -154,7 +154,6 @@ bool CMainFrameLoginAndVip::InitWnd()
 {
     if (!CMainFramePopWnd::InitWnd())
         return false;
-    validate_vip_ticks_ = 0;
     platform::SetTimer(GetHWND(), TIMER_ID_VALIDATE_VIP, kHalfHour);
     return true;
 }
@@ -216,7 +215,6 @@ void CMainFrameLoginAndVip::RefreshUserInfo(bool force, int retry_window_ms)
     if (token.empty() || sign_out_.HasUsed() || (!IsLoggedIn() && IsLoginWindowVisible()))
         return;
     last_refresh_ = now;
-    validate_vip_ticks_ = 0;
     LOG(INFO) << "CMainFrameLoginAndVip::RequestAutoLoginUserInfo start auto login.";
     RequestUserInfo(token, GetAwakeTimeInMS() + retry_window_ms,
                     [this, token](const std::string& answer) { OnAutoLoginUserInfoResponse(token, answer); });
@@ -629,7 +627,7 @@ bool CMainFrameLoginAndVip::OnTimer(std::uintptr_t timer)
     if (timer != TIMER_ID_VALIDATE_VIP)
         return CMainFramePopWnd::OnTimer(timer);
     LOG(INFO) << "CMainFrameLoginAndVip::OnTimer On TIMER_ID_VALIDATE_VIP.";
-    if (++validate_vip_ticks_ >= kHalfHoursUntilRefresh && !IsPlayerWindowForeground()) // it may end a film
+    if (GetTickCountInMS() - last_refresh_ >= kUserInfoLasts && !IsPlayerWindowForeground()) // it may end a film
         RefreshViewer(false);
     return true;
 }

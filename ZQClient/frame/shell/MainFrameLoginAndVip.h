@@ -61,9 +61,6 @@ protected:
     virtual void DoLoginSucceed(bool request_vip);
     virtual int GetPersonalCenterModule() const = 0;
 
-    // Half hours since the service was last asked for the viewer; asking begins it anew.
-    int validate_vip_ticks_ = 0;
-
 private:
     // What other threads read too. Written on the UI thread.
     struct Viewer {

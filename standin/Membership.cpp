@@ -131,7 +131,7 @@ json::value Order(Call& call)
     const bool offered = goods.contains("offer") && !call.Text("planCode").empty();
     const std::int64_t price = (offered ? goods.at("offer").at("price") : goods.at("price")).to_number<std::int64_t>();
     if (call.Number("price") != price)
-        throw Refusal{"A0440", "The price has changed. Open the shop again."};
+        throw Refusal{"A0440", "The price has changed."};
     const std::string number = "VO" + std::to_string(Now()) + cipher::ToHex(cipher::RandomBytes(3));
     call.service.GetStore().Change([&](accounts::State& state) {
         state.at("orders").as_object()[number] = {{"user", call.user},

@@ -47,8 +47,10 @@ TEST_CASE("Who wants to pay without being signed in signs in, and goes on with w
     REQUIRE(viewer.service.WaitForRequest(kGoods, 2));
     CHECK(viewer.service.CountRequests(kOrders) == 0);
 
+    Spoil(viewer, kOrders, R"("times": 1, "code": "A0440")");
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));
-    REQUIRE(viewer.service.WaitForRequest(kOrders));
+    REQUIRE(viewer.service.WaitForRequest(kGoods, 3)); // it may have another price by now
+    CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, 30000));
     CHECK(LastBody(viewer, kOrders).at("price") == 1799);
 }
 

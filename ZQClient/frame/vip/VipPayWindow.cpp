@@ -278,8 +278,12 @@ void CZimZimVIPPayWindow::OnPayUrlResponse(const std::string& answer)
 {
     std::string message;
     const pay::VipPayLink link = pay::vip_pay_parser::ParseVipGoodPayLink(answer, message);
-    if (link.paymentUrl.empty())
-        return ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(message));
+    if (link.paymentUrl.empty()) {
+        ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(message));
+        if (data::WorthOf(answer) == data::Worth::Refused)
+            SendRefreshRequest(); // the price may be another by now
+        return;
+    }
     COpenOrders::GetInstance().Add(link.orderSn);
     const auto code = CVipPayQRWindow::DrawCode(link.orderSn);
     const OnResult on_result = ToWeakCallback([this](int outcome) { ReceivePayWndClose(outcome); });

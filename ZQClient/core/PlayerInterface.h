@@ -153,8 +153,10 @@ public:
     virtual int CheckDanmuInput(const std::wstring& text) = 0;
 
     // ---- Account and membership
-    // The source is the place of the button, for usage events. Without an owner the cover over the picture is it.
-    virtual void OpenVipPayWindow(const std::string& source, HWND owner = nullptr) = 0;
+    // The source is the place of the button, for usage events. Without an owner the cover over the picture is it. What
+    // only members get is done then, if the viewer has become one.
+    virtual void OpenVipPayWindow(const std::string& source, HWND owner = nullptr,
+                                  std::function<void()> as_member = nullptr) = 0;
     virtual int ShowLogin(HWND owner = nullptr) = 0;
     virtual void OpenDownloadWindow() = 0;
     virtual void ClearVipDiscountOffer() = 0;

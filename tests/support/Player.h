@@ -82,7 +82,7 @@ public:
     void SetSimilarAlbumCollected(const std::string&, int) override {}
     int CheckDanmuInput(const std::wstring&) override { return {}; }
     void SetCoverFlag(int) override {}
-    void OpenVipPayWindow(const std::string&, HWND) override {}
+    void OpenVipPayWindow(const std::string&, HWND, std::function<void()>) override {}
     int ShowLogin(HWND) override { return {}; }
     void OpenDownloadWindow() override {}
     void SetVipOfferKind(int) override {}

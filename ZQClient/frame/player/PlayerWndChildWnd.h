@@ -28,7 +28,7 @@ public:
     int CheckDanmuInput(const std::wstring& text) override;
     void SetCoverFlag(int flag) override;
 
-    void OpenVipPayWindow(const std::string& source, HWND owner) override;
+    void OpenVipPayWindow(const std::string& source, HWND owner, std::function<void()> as_member) override;
     int ShowLogin(HWND owner) override;
     void OpenDownloadWindow() override;
     void SetVipOfferKind(int kind) override { vip_offer_kind_ = kind; }

@@ -172,7 +172,7 @@ void CPlayerWndChildWnd::ShowGiftTip()
 
 // ---- Purchase, signing in, downloads
 
-void CPlayerWndChildWnd::OpenVipPayWindow(const std::string& source, HWND owner)
+void CPlayerWndChildWnd::OpenVipPayWindow(const std::string& source, HWND owner, std::function<void()> as_member)
 {
     CMainInterface* main = GetMainInterface();
     if (!main)
@@ -199,7 +199,12 @@ void CPlayerWndChildWnd::OpenVipPayWindow(const std::string& source, HWND owner)
                                      ToWeakCallback([this, over](HWND& parent, CModalParentWindow*& modal_parent) {
                                          return BeforePopVipPayWnd(parent, modal_parent, over);
                                      }),
-                                     ToWeakCallback([this](HWND&) { AfterPopVipPayWnd(); }), discount, key);
+                                     ToWeakCallback([this, as_member](HWND&) {
+                                         AfterPopVipPayWnd();
+                                         if (as_member && IsViewerVip())
+                                             as_member();
+                                     }),
+                                     discount, key);
     pingback::SendButtonClick(event);
 }
 

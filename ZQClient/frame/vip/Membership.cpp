@@ -38,6 +38,13 @@ constexpr char kExpiryBanner[] = "首页过期横幅";
 constexpr char kDiscountNews[] = "首页大弹窗";
 constexpr char kHomePage[] = "首页";
 
+// Nobody else has signed in, and nothing has been bought.
+bool IsStill(const login::UserInfo& viewer)
+{
+    const login::UserInfo now = vip::GetViewer();
+    return now.userId == viewer.userId && now.userVipInfo == viewer.userVipInfo;
+}
+
 void ReportReminder(const char* reminder)
 {
     PingbackEvent1 seen("UM_Event_BuyVideoExposure");
@@ -204,26 +211,26 @@ void CMembership::CheckVipDiscountNews()
         return shell_.finish_popup_source();
     SaveCounts();
     CDataCenter::GetInstance().RequestExpiredVipDiscountInfo(
-        token, ToWeakCallback([this, token](const std::string& answer) {
-            OnDiscountNews(token == GetViewerToken() ? answer : "");
-        }));
+        token, ToWeakCallback(
+                   [this, viewer = vip::GetViewer()](const std::string& answer) { OnDiscountNews(answer, viewer); }));
 }
 
-void CMembership::OnDiscountNews(const std::string& answer)
+void CMembership::OnDiscountNews(const std::string& answer, const login::UserInfo& viewer)
 {
-    const auto offer = answer.empty() ? pay::VipDiscountGoods() : pay::vip_pay_parser::ParseVipDiscountNews(answer);
+    const auto offer = IsStill(viewer) ? pay::vip_pay_parser::ParseVipDiscountNews(answer) : pay::VipDiscountGoods();
     if (offer.marketGoodsId < 1)
         return shell_.finish_popup_source();
     ++counts_.MDNC;
     SaveCounts();
-    GetMainInterface()->ShowOrQueuePopup(ToWeakCallback([this, offer] { ShowVipDiscountNewsWnd(offer); }),
-                                         kDiscountPriority, true);
+    const auto show = [this, offer, viewer] {
+        if (IsStill(viewer)) // it may have waited behind a film
+            ShowVipDiscountNewsWnd(offer);
+    };
+    GetMainInterface()->ShowOrQueuePopup(ToWeakCallback(show), kDiscountPriority, true);
 }
 
 void CMembership::ShowVipDiscountNewsWnd(const pay::VipDiscountGoods& offer)
 {
-    if (!GetLoginInterface()->IsLoggedIn())
-        return;
     (new CVipDiscountNewsWindow(offer))->Open(nullptr, [offer](int result) {
         if (result == CDialogWindow::Accepted)
             BuyFromNews(offer);

@@ -41,7 +41,7 @@ private:
     void ShowBanner();
     int PlaceBanner(const WINDOWPOS* position, int offset);
     void CheckVipDiscountNews();
-    void OnDiscountNews(const std::string& answer);
+    void OnDiscountNews(const std::string& answer, const login::UserInfo& viewer);
     void ShowVipDiscountNewsWnd(const pay::VipDiscountGoods& offer);
     void SaveCounts();
 

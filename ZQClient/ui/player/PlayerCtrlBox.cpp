@@ -476,11 +476,12 @@ void CPlayerCtrlBox::FillDefinitions()
     const std::string current = player->GetCurrentDefinition();
     for (const channel::DefinitionStruct& definition : player->GetPlayInfo().definitions) {
         const bool needs_vip = definition.is1080 && !IsViewerVip();
-        const auto choose = [player, needs_vip, code = definition.code] {
+        const auto change = [player, code = definition.code] { player->ChangeResolution(code, 0, 0); };
+        const auto choose = [player, needs_vip, change] {
             if (needs_vip)
-                player->OpenVipPayWindow("清晰度");
+                player->OpenVipPayWindow("清晰度", nullptr, change);
             else
-                player->ChangeResolution(code, 0, 0);
+                change();
         };
         AddChoice(*definition_popup_, NameOf(definition), definition.code == current, choose, needs_vip);
     }

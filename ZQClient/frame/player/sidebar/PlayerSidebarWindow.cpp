@@ -250,7 +250,7 @@ void CPlayerSidebarWindow::OnDownloadClick()
     if (!IsViewerSignedIn())
         player->ShowLogin();
     else if (!IsViewerVip())
-        player->OpenVipPayWindow("下载");
+        player->OpenVipPayWindow("下载", nullptr, [player] { player->OpenDownloadWindow(); });
     else
         player->OpenDownloadWindow();
 }

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <chrono>
+#include <csignal>
 #include <future>
 
 #include "ZQClient/core/AppGlobalState.h"
@@ -60,6 +61,13 @@ gboolean EndInOrder(gpointer)
     return G_SOURCE_CONTINUE;
 }
 
+// Whoever starts the client with a signal ignored, as nohup does, wants it to outlive that.
+bool IsIgnored(int signal)
+{
+    struct sigaction action = {};
+    return sigaction(signal, nullptr, &action) == 0 && action.sa_handler == SIG_IGN;
+}
+
 } // namespace
 
 MainThread::MainThread() : FrameworkThread(uthread::GetThreadName(uthread::UI), LoopKind::Ui) {}
@@ -67,8 +75,10 @@ MainThread::MainThread() : FrameworkThread(uthread::GetThreadName(uthread::UI), 
 void MainThread::Init()
 {
     platform::SetDisplayLostHandler(SaveWhatPlays);
-    for (const int signal : {SIGTERM, SIGHUP, SIGINT})
-        g_unix_signal_add(signal, EndInOrder, nullptr);
+    for (const int signal : {SIGTERM, SIGHUP, SIGINT}) {
+        if (!IsIgnored(signal))
+            g_unix_signal_add(signal, EndInOrder, nullptr);
+    }
     uthread::StartWorkerThreads();
     const std::wstring language = utility::string::s2ws(CZQClientEnvManager::GetInstance().GetLanguageCode());
     ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/", CreateSharedControl,

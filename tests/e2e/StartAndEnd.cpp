@@ -130,6 +130,19 @@ TEST_CASE("A killed client starts again and leaves nothing behind")
     CHECK(CountProcesses("Tindrel") == 0);
 }
 
+TEST_CASE("A client that was started with nohup goes on when its terminal is closed")
+{
+    e2e::Viewer viewer;
+    std::signal(SIGHUP, SIG_IGN);
+    e2e::Client client;
+    std::signal(SIGHUP, SIG_DFL);
+    REQUIRE(viewer.MainWindow());
+    kill(client.Id(), SIGHUP);
+    CHECK_FALSE(client.WaitForEnd(2000));
+    kill(client.Id(), SIGTERM);
+    CHECK(client.WaitForEnd() == 0);
+}
+
 TEST_CASE("Without a display the client ends with an error")
 {
     e2e::Viewer viewer;

@@ -1,7 +1,9 @@
 #include <glog/logging.h>
 
+#include <chrono>
 #include <filesystem>
 #include <iostream>
+#include <thread>
 
 #include "ZQClient/core/Language.h"
 #include "ZQClient/core/NamedLock.h"
@@ -17,7 +19,8 @@
 
 // Tells the viewer of a crash: started without arguments after a dump was written, with --mode=FEEDBACK by a viewer who
 // wants to report something, and with --mode=SILENCE by a second start that the running client does not answer. Without
-// a display it says so to the terminal and the log only.
+// a display it says so to the terminal and the log only; so it does while the client runs, which replaces a preview
+// program that has crashed.
 
 using utility::fs::FileSystem;
 using utility::string::s2ws;
@@ -44,6 +47,18 @@ void Tell(const std::string& text)
 {
     LOG(INFO) << "Tindrel::main " << text;
     std::cout << text << std::endl;
+}
+
+// A client that has crashed keeps its name until the system, too, has written its memory down.
+bool DoesClientGoOn()
+{
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (!CNamedLock().Take(kInstanceLock)) {
+        if (std::chrono::steady_clock::now() > end)
+            return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    return false;
 }
 
 // Shows the window until the viewer closes it.
@@ -94,7 +109,7 @@ int main(int count, char** arguments)
     Tell("The logs are in " + logs);
     google::FlushLogFiles(google::GLOG_INFO);
 
-    if (!platform::OpenDisplay())
+    if (!platform::OpenDisplay() || (crashed && DoesClientGoOn()))
         return 0;
     CNamedLock only_one;
     const HWND other = platform::FindWindow(ReportWindow::kClassName, {});

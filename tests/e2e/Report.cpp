@@ -22,3 +22,13 @@ TEST_CASE("After a crash a window says where the dump lies, until the viewer clo
     REQUIRE(viewer.Click("close"));
     CHECK(newer.WaitForEnd() == 0);
 }
+
+TEST_CASE("A crash that the client survives is kept from the viewer")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    e2e::Program report("Tindrel", {});
+    CHECK(report.WaitForEnd(30000) == 0);
+    CHECK(client.IsRunning());
+}

@@ -6,9 +6,12 @@ TEST_CASE("An update can wait until the next start, is proved again, runs, and e
 {
     e2e::Viewer viewer;
     Offer(viewer, 1);
+    const Path used_up = e2e::DataFolder() / "update/1.0.0.0/vemo-update.run";
+    WriteFile(used_up, "what brought this version");
     {
         e2e::Client client;
         REQUIRE(WaitForPrompt(viewer));
+        CHECK_FALSE(exists(used_up));
         REQUIRE(viewer.Click("cancel_update"));
         CHECK(WaitUntilPromptIsGone(viewer));
         REQUIRE(viewer.Click("main_setting_btn")); // no cover is left

@@ -118,6 +118,8 @@ std::wstring GetPackagePath(const std::string& url)
 
     const std::wstring cache = utility::fs::FileSystem::get_update_cache_dir();
     const std::wstring folder = cache + s2ws(VersionText()) + L"/";
+    if (!utility::fs::FileSystem::path_file_exists(folder))
+        utility::fs::FileSystem::clear_directory(cache); // earlier versions have used up what lies there
     std::error_code error;
     std::filesystem::create_directories(ws2s(folder), error);
     if (error)

@@ -122,12 +122,18 @@ TEST_CASE("on a smaller screen a window lies inside, and on the large one it is 
     const RECT place{200, 150, 1250, 780};
     TestWindow shown(place, 0xFF3DDBC4, WS_OVERLAPPEDWINDOW);
     TestWindow hidden(place, 0xFF3DDBC4, WS_OVERLAPPEDWINDOW);
+    TestWindow film(place, 0xFF3DDBC4, WS_OVERLAPPEDWINDOW);
     shown.Show();
-    REQUIRE(WaitUntil([&] { return screen.ColorAt(300, 300) == 0x3DDBC4; }));
+    film.Show();
+    SetFullScreen(film, true);
+    REQUIRE(WaitUntil([&] { return screen.ColorAt(0, 0) == 0x3DDBC4; }));
+    const RECT inside{0, 70, 1000, 700};
     screen.SetSize({1000, 700});
-    CHECK(WaitUntil([&] { return IsAt(shown, {0, 70, 1000, 700}) && IsAt(hidden, {0, 70, 1000, 700}); }));
+    CHECK(WaitUntil([&] { return IsAt(shown, inside) && IsAt(hidden, inside); }));
+    SetFullScreen(film, false);
+    CHECK(WaitUntil([&] { return IsAt(film, inside); }));
     screen.SetSize({1280, 800});
-    CHECK(WaitUntil([&] { return IsAt(shown, place) && IsAt(hidden, place); }));
+    CHECK(WaitUntil([&] { return IsAt(shown, place) && IsAt(hidden, place) && IsAt(film, place); }));
 }
 
 TEST_CASE("pop-ups stay above their owner in the order that was asked for")

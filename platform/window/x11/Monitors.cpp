@@ -47,7 +47,7 @@ RECT FitInto(const RECT& area, const RECT& wanted, POINT least)
 // A laptop that has left its large monitor would have the window's own buttons outside. Back there it lies as before.
 void KeepInside(const Record& record)
 {
-    if (!record->managed || record->owner || !record->IsAtNormalPlace())
+    if (!record->IsAtNormalPlace() || !std::exchange(record->must_fit, false))
         return;
     const RECT wanted = Same(record->rectangle, record->fitted) ? record->before_fitted : record->rectangle;
     const POINT middle{(wanted.left + wanted.right) / 2, (wanted.top + wanted.bottom) / 2};
@@ -66,6 +66,13 @@ namespace x11 {
 void FollowScreen()
 {
     ReadMonitors();
+    for (const auto& [window, record] : AllWindows())
+        record->must_fit = record->managed && !record->owner;
+    FitWindows();
+}
+
+void FitWindows()
+{
     static unsigned settling = 0;
     StopLater(settling);
     settling = RunLater(kManagerSettles, [] { // some window managers see to it themselves

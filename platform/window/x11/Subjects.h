@@ -142,6 +142,7 @@ void ForgetTooltip(HWND window);
 void HandleSelectionEvent(XEvent& event);
 void ReadMonitors();
 void FollowScreen(); // it has another size
+void FitWindows();   // into it, once the window manager has placed them
 void ForgetTrayIcons(HWND window);
 bool PostForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 bool SendForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam, std::string_view bytes, int milliseconds,

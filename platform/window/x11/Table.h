@@ -57,6 +57,7 @@ struct WindowRecord {
     RECT normal;                     // what a maximised window goes back to
     RECT fitted;                     // where a smaller screen has put it
     RECT before_fitted;              // and from where
+    bool must_fit = false;           // the screen has changed since it was last at its normal place
     RECT update;                     // what has to be painted
     unsigned long whole_picture = 0; // the request that last gave the server all of it
 

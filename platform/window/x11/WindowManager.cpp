@@ -76,6 +76,8 @@ void FollowPlace(const Record& record)
 {
     if (!record->alive || !record->id || record->Has(WS_MINIMIZE))
         return;
+    if (record->must_fit && record->IsAtNormalPlace())
+        FitWindows();
     const RECT now = ReadRectangle(record);
     if (Same(now, record->rectangle))
         return;

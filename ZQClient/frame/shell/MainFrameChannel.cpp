@@ -753,7 +753,8 @@ void CMainFrameChannel::RefreshAllPages(bool show_toast)
         page.refresh_mark = mark;
     for (const auto& [id, window] : page_windows_)
         window->refresh_mark = id == current_page_ ? CRefreshMark{} : mark;
-    RefreshChannelPage(CurrentChannel() ? current_page_ : NO_PAGE, {.with_toast = show_toast});
+    RefreshChannelPage(CurrentChannel() ? current_page_ : NO_PAGE,
+                       {.with_toast = show_toast, .keep_scroll_position = !show_toast});
     if (CPageWindow* window = CurrentPageWindow())
         window->Reload(show_toast, false);
     RefreshAllTopBarPages(show_toast);

@@ -432,8 +432,14 @@ TEST_CASE("of two places in a film the newer counts, whatever this computer's cl
     now();
     watch("film", 12, fell_asleep);
     CHECK(place("film") == 500);
-    watch("film", 500, now()); // opened and closed
+    const std::uint64_t opened = now();
+    watch("film", 500, opened); // and paused at once
     CHECK(time("film") == by_phone);
+    const auto all = history.GetAll();
+    history.Replace({}); // deleted elsewhere
+    watch("film", 500, opened);
+    CHECK(place("film") == -1);
+    history.Replace(all);
     watch("film", 501, now());
     CHECK(place("film") == 501);
 

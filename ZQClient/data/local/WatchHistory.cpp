@@ -72,7 +72,8 @@ void WatchHistory::PutPlace(Record record, std::uint64_t moved_at)
 {
     const Record* before = record.uid == GetOwner() ? Find(record.contentId) : nullptr;
     const bool is_there = before && before->contentEpisodeId == record.contentEpisodeId;
-    if (moved_at <= settled_at_ || (is_there && before->progress == record.progress)) {
+    const bool has_moved = moved_at > std::exchange(settled_at_, GetTickCountInMS());
+    if (!has_moved || (is_there && before->progress == record.progress)) {
         if (is_there) { // speed and quality can be chosen in a pause, too
             Record same = *before;
             same.rate = record.rate;
@@ -81,7 +82,6 @@ void WatchHistory::PutPlace(Record record, std::uint64_t moved_at)
         }
         return;
     }
-    settled_at_ = GetTickCountInMS();
     record.timestamp = TimeOf(moved_at);
     if (record.uid != GetOwner())
         return Note({{{record.uid, record.contentId}, record}});

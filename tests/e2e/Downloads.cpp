@@ -27,6 +27,9 @@ TEST_CASE("A downloaded episode plays after a new start with the service gone, a
     REQUIRE(WaitUntil([&] { return AskDatabase(progress) > 0; }, kPatience));
 
     REQUIRE(ClosePlayer(viewer));
+    Use(viewer, "delete"); // it may, too: nobody has signed out
+    Use(viewer, "msg_box_btn_cancel");
+    REQUIRE(Goes(viewer, "msg_box_btn_cancel"));
     const std::filesystem::path folder = utility::fs::FileSystem::get_video_dir();
     const std::filesystem::path elsewhere = folder.parent_path().parent_path() / "elsewhere";
     std::filesystem::rename(folder, elsewhere);

@@ -73,6 +73,21 @@ TEST_CASE("a file that is missing or broken says so, and has no side bar")
     });
 }
 
+TEST_CASE("a downloaded film whose file breaks off says so, and is not watched to its end")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        const channel::DownloadTask task = Theatre::AddDownload(service, 400'000);
+        player.DoBeforePlayLocalEpisode(utility::string::s2ws(task.localPath), {});
+        REQUIRE(Theatre::Plays(player));
+        CHECK(Theatre::WaitUntil([&] { return player.GetPlayState() != PLAY_STATE_PLAYING; }));
+        CHECK(Theatre::Find(player.GetCoverHWND(), L"notice_text").IsVisible());
+        const auto* watched = CLocalData::GetInstance().GetWatchHistory().FindEpisode(task.episodeId);
+        REQUIRE(watched);
+        CHECK(watched->progress < watched->totalDuration / 2);
+        player.ClosePlayer();
+    });
+}
+
 TEST_CASE("an album that did not load leaves the next one its tries")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/PlayerWindow.h"
 #include "ZQClient/main/StartUp.h"
 #include "ZQClient/ui/windows/SharedControls.h"
@@ -38,6 +39,18 @@ public:
     }
     // The service makes its films while they are watched, which takes long on a busy machine.
     static bool WaitUntil(const std::function<bool()>& condition) { return desktop::WaitUntil(condition, 90000); }
+
+    // The second episode of "Lantern Tide" as a download that holds the film's first bytes.
+    static channel::DownloadTask AddDownload(StandIn& service, int bytes)
+    {
+        channel::DownloadTask task{.seasonId = "1001", .episodeId = "1001002", .quality = "QUIBO_FD", .sort = 2};
+        task.localPath = std::string(std::getenv("HOME")) + "/episode.mkv";
+        const std::string range = "bytes=0-" + std::to_string(bytes - 1);
+        std::ofstream(task.localPath)
+            << service.Ask("GET", "/films/lantern-tide/2.QUIBO_LD.mkv", {}, {{"Range", range}}).body;
+        CLocalData::GetInstance().InsertDownloadTask(task);
+        return task;
+    }
 
     template <class Type = ui::Control>
     static Type& Find(HWND window, const wchar_t* name)

@@ -268,18 +268,8 @@ TEST_CASE("Another quality that comes after the end does not begin the film agai
 TEST_CASE("After a downloaded episode its series plays from the service")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        const std::string file = std::string(std::getenv("HOME")) + "/episode.mkv";
-        std::ofstream(file)
-            << service.Ask("GET", "/films/lantern-tide/2.QUIBO_LD.mkv", {}, {{"Range", "bytes=0-900000"}}).body;
-        channel::DownloadTask task;
-        task.seasonId = kSeries;
-        task.episodeId = "1001002";
-        task.sort = 2;
-        task.localPath = file;
-        task.quality = "QUIBO_FD";
-        CLocalData::GetInstance().InsertDownloadTask(task);
-
-        player.DoBeforePlayLocalEpisode(utility::string::s2ws(file), {});
+        const channel::DownloadTask task = Theatre::AddDownload(service, 900'000);
+        player.DoBeforePlayLocalEpisode(utility::string::s2ws(task.localPath), {});
         REQUIRE(Theatre::Plays(player));
         const std::function<void()> watch_on = player.GetWayBack();
         player.ClosePlayer();

@@ -262,7 +262,7 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
         OnPlayFault(FAULT_STREAM, error);
     else if (state == player::Ended && is_starting && front_.record.firstFrameTime == 0)
         OnPlayFault(FAULT_STREAM, "the stream ended without a picture");
-    else if (state == player::Ended && front_.record.isOnline && wish_.position_ms < length - kEndToleranceMs)
+    else if (state == player::Ended && wish_.position_ms < length - kEndToleranceMs)
         OnPlayFault(FAULT_STREAM, "the stream ended too early");
     else if (state == player::Ended)
         OnEpisodeEnded();

@@ -2,6 +2,7 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/data/local/WatchHistory.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
@@ -48,7 +49,7 @@ void PassDownloadGate(DownloadGate place, std::function<void()> action)
 
 void PassDeletionGate(const std::function<void()>& action)
 {
-    if (IsViewerSignedIn())
+    if (!WatchHistory::GetOwner().empty())
         action();
     else if (CLoginInterface* login = GetLoginInterface())
         login->Login(nullptr, nullptr);

@@ -115,14 +115,20 @@ TEST_CASE("An order that is paid holds up the next one until the account has cha
         CHECK(ask({}) == COpenOrders::NotPaid);
         CHECK(CLocalData::GetInstance().LoadOrders().empty());
 
+        const auto begin_with = [&](const char* number, std::int64_t hours_old) {
+            CLocalData::GetInstance().SaveOrder(
+                {.orderSn = number,
+                 .userId = viewer.id,
+                 .made = static_cast<std::int64_t>(vip::GetServiceTime()) - hours_old * 3'600'000,
+                 .expireTime = viewer.vip.expireTime});
+            orders.emplace();
+        };
+        begin_with("VO4", 25);
+        CHECK(ask({lost}) == COpenOrders::Unknown);
+        CHECK(ask({lost}) == COpenOrders::NotPaid); // or nothing could ever be bought again
         // Their hour has passed while the machine slept, or the client was closed.
-        for (const char* number : {"VO4", "VO5"}) {
-            CLocalData::GetInstance().SaveOrder({.orderSn = number,
-                                                 .userId = viewer.id,
-                                                 .made = static_cast<std::int64_t>(vip::GetServiceTime()) - 7'200'000,
-                                                 .expireTime = viewer.vip.expireTime});
-        }
-        orders.emplace();
+        begin_with("VO5", 2);
+        begin_with("VO6", 2);
         CHECK(ask({lost, lost}) == COpenOrders::Unknown);
         CHECK(ask({R"("code": "A0230")", open}) == COpenOrders::NotPaid);
         CHECK(ask({yes}) == COpenOrders::Paid);

@@ -23,6 +23,7 @@ using std::chrono::milliseconds;
 namespace {
 
 constexpr milliseconds kPayable = 1h;
+constexpr milliseconds kForgotten = 24h;     // when the service can't tell: it holds up whoever wants to pay
 constexpr milliseconds kFirstQuestion = 15s; // nobody pays faster
 constexpr milliseconds kBetweenQuestions = 5s;
 
@@ -144,8 +145,8 @@ COpenOrders::Word COpenOrders::Learn(const std::string& order_sn, const std::str
         order->expireTime = paid_until_; // another order has brought it
         CLocalData::GetInstance().SaveOrder(*order);
     }
-    if (is_news && worth != data::Worth::Missing && !login::check_token::IsTokenInvalid(answer) &&
-        AgeOf(*order) > kPayable) {
+    if (is_news && !login::check_token::IsTokenInvalid(answer) &&
+        AgeOf(*order) > (worth == data::Worth::Missing ? kForgotten : kPayable)) {
         CLocalData::GetInstance().DeleteOrder(order_sn);
         orders_.erase(order);
     }

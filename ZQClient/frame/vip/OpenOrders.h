@@ -10,7 +10,7 @@
 // The orders that are not decided. An order can be paid when its code has long closed, and the account can know later
 // than the service what was paid for. So each one is kept, over sign-ins and restarts, until it is paid and the account
 // has time that it had not when it was made, or until the service still says "no" when its hour is over: before, that
-// only means "not now", and who slept through the hour may have paid in it.
+// only means "not now", and who slept through the hour may have paid in it. One that it can't tell of lasts a day.
 //
 // Meanwhile the client asks for those of whoever is signed in, by itself and before each further order, and the bus
 // tells what becomes of them. UI thread.

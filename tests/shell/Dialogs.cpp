@@ -19,6 +19,13 @@ public:
     std::wstring GetWindowClassName() const override { return L"Dialog"; }
 };
 
+class DropDown : public CDropDownWindow {
+public:
+    DropDown() { linger_ = 60000; }
+    std::wstring GetSkinFile() const override { return L"NothingUI.xml"; }
+    std::wstring GetWindowClassName() const override { return L"DropDown"; }
+};
+
 bool IsFree(HWND window)
 {
     const ui::UiRect place = platform::GetWindowRect(window);
@@ -111,14 +118,15 @@ TEST_CASE("A dialog that follows another keeps the window below covered, and goe
     });
 }
 
-TEST_CASE("What nobody asked for waits while the viewer is elsewhere, in a dialog or typing")
+TEST_CASE("What nobody asked for waits while the viewer is elsewhere, in a dialog or a drop-down, or typing")
 {
     OnUi([](const Shell& shell) {
         constexpr int kLook = 1300; // milliseconds
         int shown = 0;
         desktop::OtherProgram other;
-        other.Activate(other.Open({900, 100, 1200, 400}, 0x123456));
-        CHECK(desktop::WaitUntil([&] { return !IsInFront(shell.owner); }));
+        REQUIRE(desktop::WaitUntil([&] { return other.ActiveWindow() == shell.owner; }));
+        const HWND elsewhere = other.Open({900, 100, 1200, 400}, 0x123456);
+        CHECK(desktop::WaitUntil([&] { return other.Activate(elsewhere), !IsInFront(shell.owner); }));
         ShowUninvited(shell.owner, [&] { ++shown; });
         desktop::RunFor(kLook);
         CHECK(shown == 0);
@@ -135,6 +143,14 @@ TEST_CASE("What nobody asked for waits while the viewer is elsewhere, in a dialo
         desktop::RunFor(kLook);
         CHECK(shown == 0);
         CHECK(desktop::WaitUntil([&] { return shown == 1; }));
+
+        auto* menu = new DropDown;
+        CHECK(menu->ShowUnder(*ui::Window::FromHandle(shell.owner)->GetRoot()));
+        ShowUninvited(shell.owner, [&] { ++shown; });
+        desktop::RunFor(kLook);
+        CHECK(shown == 1);
+        menu->Hide();
+        CHECK(desktop::WaitUntil([&] { return shown == 2; }));
     });
 }
 
@@ -202,11 +218,6 @@ TEST_CASE("A dialog over a window that is gone is cancelled, and Esc answers a q
 TEST_CASE("A drop-down takes the place of the one before it")
 {
     OnUi([](const Shell& shell) {
-        struct DropDown : CDropDownWindow {
-            DropDown() { linger_ = 60000; }
-            std::wstring GetSkinFile() const override { return L"NothingUI.xml"; }
-            std::wstring GetWindowClassName() const override { return L"DropDown"; }
-        };
         const ui::Control& button = *ui::Window::FromHandle(shell.owner)->GetRoot();
         auto* first = new DropDown;
         auto* second = new DropDown;

@@ -87,6 +87,7 @@ void CHistoryButton::ShowHistoryTipWindow()
     button_.GetWindow()->SkipTooltip();
     if (drop_down_->IsShown())
         return;
+    offer_waits_.Cancel(); // it would offer what the viewer sees here
     if (continue_watch_)
         continue_watch_->Hide();
     drop_down_->LoadHistoryData(history::Newest(CHistoryTipWindow::kMostRecords));
@@ -110,8 +111,7 @@ void CHistoryButton::ShowContinueWatchWnd()
     is_offer_made_ = true;
     offer_waits_.Cancel();
     ShowUninvited(button_.GetWindow()->GetHWND(), offer_waits_.ToWeakCallback([this] {
-        if (is_browsing_() && !(drop_down_ && drop_down_->IsShown()) && Prepare(continue_watch_, button_) &&
-            continue_watch_->LoadLastWatched())
+        if (is_browsing_() && Prepare(continue_watch_, button_) && continue_watch_->LoadLastWatched())
             continue_watch_->Offer(button_);
     }));
 }

@@ -180,8 +180,7 @@ bool CContinueWatchTipWindow::LoadLastWatched()
 
 void CContinueWatchTipWindow::Offer(const ui::Control& button)
 {
-    // Nobody has asked for it, so it takes no other's place.
-    if ((GetShown() && !IsShown()) || !ShowUnder(button))
+    if (!ShowUnder(button))
         return;
     deaf_.Begin();
     platform::SetTimer(GetHWND(), kShowTimer, kShowFor);

@@ -33,7 +33,7 @@ bool CDropDownWindow::ShowUnder(const ui::Control& button)
     button_ = GetScreenRect(button);
     owner_ = platform::GetWindowRect(owner);
     const ui::UiRect shadow = GetShadowCorner();
-    ui::UiRect room = owner_;
+    ui::UiRect room = ui::Intersection(owner_, platform::MonitorFromPoint(button_.GetCenter()).work_area);
     room.Deflate({std::max(shadow.left, kGap), 0, std::max(shadow.right, kGap), 0});
     const int left = room.PlaceInside(GetContentRect(GetHWND()).GetSize(), button_.GetCenter()).x;
     platform::SetWindowPos(GetHWND(), HWND_TOP, left - shadow.left, button_.bottom + kGap - shadow.top, 0, 0,

@@ -9,15 +9,16 @@ class CDropDownWindow : public ui::WindowImplBase {
 public:
     // Makes the native window, so that it can be filled before it shows. True when that exists.
     bool Prepare(const ui::Control& button);
-    // Under the button's middle, as far as it fits into the button's window. Again after a change of size.
+    // Under the button's middle, as far as it fits into the button's window and the screen. Again after a change of
+    // size.
     bool ShowUnder(const ui::Control& button);
     void Hide();
     bool IsShown() const;
+    static CDropDownWindow* GetShown();
 
     std::wstring GetSkinFolder() const override { return L"main"; }
 
 protected:
-    static CDropDownWindow* GetShown();
     virtual void OnHidden() {}
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 

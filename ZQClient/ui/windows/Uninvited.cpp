@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/ui/windows/DropDownWindow.h"
 #include "ZQClient/ui/windows/LoadingToastWindow.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/nbase/Thread.h"
@@ -67,7 +68,8 @@ bool IsInFront(HWND window)
 
 bool MayInterrupt(HWND window)
 {
-    return IsInFront(window) && IsFree(window) && !IsInField() && platform::MillisecondsSinceKey() >= kPauseInTyping;
+    return IsInFront(window) && IsFree(window) && !CDropDownWindow::GetShown() && !IsInField() &&
+           platform::MillisecondsSinceKey() >= kPauseInTyping;
 }
 
 bool IsViewerHere()

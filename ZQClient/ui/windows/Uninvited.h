@@ -13,8 +13,8 @@ bool IsOnScreen(HWND window);
 // On the screen, and the viewer works with it or with a window over it.
 bool IsInFront(HWND window);
 
-// Whether something may open over this window by itself now: it is in front, nothing else lies over it and nobody
-// types or is in a field.
+// Whether something may open over this window by itself now: it is in front, nothing else lies over it, no drop-down
+// either, and nobody types or is in a field.
 bool MayInterrupt(HWND window);
 
 // Calls the function as soon as that is so: at once, or after a while. Never when the window has gone.

@@ -75,8 +75,10 @@ protected:
                                  L"lang/" + language);
         ui::UiResources::SetUIAutomationEnabled(true);
         platform::AllowForeignMessages(ReportWindow::kComeForward, ReportWindow::kGiveWay);
-        const HWND client = platform::FindWindow(ipc::kMainWindowClass, ipc::kMainWindowTitle); // it lies over that
-        if (!window_->Create(platform::IsWindowVisible(client) ? client : nullptr, L"Vemo", WS_POPUP, 0)) {
+        // It lies over the client's window. Over neither of two: it would bring the other one up over the film.
+        const HWND client = platform::FindWindow(ipc::kMainWindowClass, ipc::kMainWindowTitle);
+        const bool is_alone = !platform::IsWindowVisible(platform::FindWindow(ipc::kPlayerWindowClass, {}));
+        if (!window_->Create(is_alone && platform::IsWindowVisible(client) ? client : nullptr, L"Vemo", WS_POPUP, 0)) {
             QuitNow();
             return;
         }

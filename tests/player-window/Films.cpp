@@ -65,12 +65,18 @@ TEST_CASE("another quality takes over without a gap")
 TEST_CASE("subtitles are there, one shows, it goes and comes, and a replay keeps the languages apart")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        CZQClientEnvManager& environment = CZQClientEnvManager::GetInstance();
+        environment.ChangeSettings([](auto& settings) { settings.subtitle = {}; });
+        const std::string language = std::exchange(environment.language_code, "es");
         REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
         REQUIRE(Theatre::Plays(player));
         const std::size_t count = player.GetPlayInfo().record.subtitles.size();
         REQUIRE(count > 1);
         REQUIRE(WaitUntil([&] { return player.GetSubtitles().size() == count; }));
         CHECK(player.GetPlayerSubtitleList().size() == count);
+        CHECK(player.GetPlayerSubtitleList().front().languageAbbr == "es");
+        CHECK(player.GetSubtitle() == player.GetPlayerSubtitleList().front().trackId);
+        environment.language_code = language;
 
         const channel::SubTitleStruct last = player.GetSubtitles().back();
         player.SelectSubtitle(last);

@@ -22,6 +22,7 @@ IPCMessage parse(const std::string& text);
 inline constexpr char kSocketName[] = "Vemo_VIDEO_PC_CLIENT";
 inline constexpr wchar_t kMainWindowClass[] = L"VemoClientMainFrame";
 inline constexpr wchar_t kMainWindowTitle[] = L"Vemo";
+inline constexpr wchar_t kPlayerWindowClass[] = L"ZQClientPlayerUI"; // its title is the film's
 inline constexpr std::size_t kLongestMessage = 4096;
 
 } // namespace ipc

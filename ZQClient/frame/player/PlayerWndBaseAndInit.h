@@ -10,6 +10,7 @@
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/channel/DramaDetailStruct.h"
 #include "ZQClient/data/channel/HistoryStruct.h"
+#include "ZQClient/data/ipc/IPCMessage.h"
 #include "player/Subtitle.h"
 #include "uikit/controls/Button.h"
 #include "uikit/controls/Label.h"
@@ -99,7 +100,7 @@ struct PlayerSide {
 class CPlayerWndBaseAndInit : public ui::WindowImplBase, public CPlayerInterface, public CModalParentWindow {
 public:
     // ---- The toolkit's window
-    std::wstring GetWindowClassName() const override { return L"ZQClientPlayerUI"; }
+    std::wstring GetWindowClassName() const override { return ipc::kPlayerWindowClass; }
     std::wstring GetSkinFolder() const override { return L"player"; }
     std::wstring GetSkinFile() const override;
     ui::Control* CreateControl(const std::wstring& name) override;

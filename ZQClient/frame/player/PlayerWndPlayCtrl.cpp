@@ -200,7 +200,11 @@ void CPlayerWndPlayCtrl::LoadSubtitles()
     const std::string wanted = CZQClientEnvManager::GetInstance().GetSettings().subtitle.name;
     const bool off = GetSubtitleMode() == SUBTITLE_OFF;
     std::vector<channel::SubTitleStruct> subtitles = front_.record.subtitles;
-    const auto chosen = std::ranges::find(subtitles, wanted, &channel::SubTitleStruct::language);
+    // Until the viewer has chosen any, it is the interface's language.
+    const auto chosen = wanted.empty()
+                            ? std::ranges::find(subtitles, CZQClientEnvManager::GetInstance().GetLanguageCode(),
+                                                &channel::SubTitleStruct::languageAbbr)
+                            : std::ranges::find(subtitles, wanted, &channel::SubTitleStruct::language);
     if (chosen != subtitles.end())
         std::rotate(subtitles.begin(), chosen, chosen + 1);
 

@@ -244,6 +244,12 @@ TEST_CASE("Lists of the bar offer what there is")
         CHECK(cover.Find(L"subtitle_box")->IsVisible());
         CHECK(languages->GetCount() == 4);
         cover.player->subtitles = all;
+        // However many there are, all can be reached.
+        cover.player->subtitles.resize(40, subtitle);
+        CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
+        cover.window->Paint();
+        CHECK(languages->GetCount() == 41);
+        CHECK(languages->GetPos().top >= 0);
 
         // A click beside a list closes it, and does not stop the film.
         cover.Wake();

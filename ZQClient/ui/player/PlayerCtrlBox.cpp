@@ -368,6 +368,7 @@ void CPlayerCtrlBox::TogglePopup(ui::Box& popup, ui::Control& button)
 void CPlayerCtrlBox::PlacePopup()
 {
     const ui::UiRect button = popup_button_->GetPos();
+    open_popup_->SetMaxHeight(button.top - GetPos().top - 2 * kPopupGap); // a film may have forty languages
     PlaceOver(*open_popup_, button.GetCenter().x, button.top - kPopupGap);
 }
 

@@ -210,6 +210,16 @@ TEST_CASE("What is closed before its first picture has its place in the history"
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_NEXT_NEEDS_LOGIN));
         player.ClosePlayer();
         CHECK(CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001002"));
+
+        // Nor is one that does not load.
+        service.Control("POST", "weather", kAddress + std::string(R"("code": "A0404"})"));
+        player.PlayEpisodeOfDrama(kSeries, 1, 4, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_STALLED_OUT));
+        const auto& reason = Theatre::Find<ui::Label>(player.GetHWND(), L"invalid_reason");
+        CHECK(reason.GetText().find(L"connection") == std::wstring::npos); // which is not to blame
+        player.ClosePlayer();
+        service.Control("DELETE", "weather");
+        CHECK(CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001002"));
     });
 }
 

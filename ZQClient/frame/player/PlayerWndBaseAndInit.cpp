@@ -66,6 +66,7 @@ bool CPlayerWndBaseAndInit::FindControls()
                                  {L"show_main_frame_box", show_main_frame_box_},
                                  {L"show_main_frame", show_main_frame_},
                                  {L"media_invalid_retry_box", media_invalid_retry_box_},
+                                 {L"invalid_reason", invalid_reason_},
                                  {L"retry", retry_}});
 }
 

@@ -169,6 +169,7 @@ protected:
     ui::HBox* show_main_frame_box_ = nullptr;
     ui::Button* show_main_frame_ = nullptr;
     ui::VBox* media_invalid_retry_box_ = nullptr;
+    ui::Label* invalid_reason_ = nullptr;
     ui::ButtonBox* retry_ = nullptr;
 
     // ---- What plays

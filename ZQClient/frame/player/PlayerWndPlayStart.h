@@ -53,6 +53,7 @@ protected:
     void AskForAddress(const std::string& definition, std::function<void(const std::string& answer)> callback);
 
     channel::PlayInfoStruct play_info_;
+    bool is_refused_ = false;         // the service has answered, but gives no film
     nbase::WeakCallbackFlag request_; // what is waited for; only the last thing counts
     bool has_stream_ = false;         // the engine does, though it may be one that has broken off
 

@@ -299,17 +299,23 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
 // Who has just clicked wants to know soon that it does not work; who is watching wants the film to go on.
 bool CPlayerWndPlaying::MayTryAgain() const
 {
-    const bool is_watching = front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
-    return tries_ < std::ssize(kRetryAfterMs) || (is_watching && looks_ - first_fault_ < kPatience);
+    return tries_ < std::ssize(kRetryAfterMs) || (IsBeingWatched() && looks_ - first_fault_ < kPatience);
+}
+
+bool CPlayerWndPlaying::IsBeingWatched() const
+{
+    return front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
 }
 
 void CPlayerWndPlaying::GiveUp()
 {
     ReportStall();
     last_time_ms_ = utility::time::GetAwakeTimeInMS();
-    SaveHistory(true);
+    if (IsBeingWatched()) // what never came leaves the place in another episode as it is
+        SaveHistory(true);
     StopEngine();
     SetPlayState(PLAY_STATE_STALLED_OUT);
+    invalid_reason_->SetTextId(is_refused_ ? L"STRID_EPISODE_REFUSED" : L"STRID_EPISODE_NOT_LOADED");
     ShowInWholeWindow([this] { ShowInvalidPanel(true); });
 }
 

@@ -84,6 +84,14 @@ TEST_CASE("a downloaded film whose file breaks off says so, and is not watched t
         const auto* watched = CLocalData::GetInstance().GetWatchHistory().FindEpisode(task.episodeId);
         REQUIRE(watched);
         CHECK(watched->progress < watched->totalDuration / 2);
+
+        // A file of the viewer's own may be shorter than it says.
+        const std::string own = task.localPath + ".mkv";
+        std::filesystem::copy_file(task.localPath, own);
+        player.DoBeforePlayLocalEpisode(utility::string::s2ws(own), {});
+        REQUIRE(Theatre::Plays(player));
+        CHECK(Theatre::Reaches(player, PLAY_STATE_NO_NEXT_EPISODE));
+        CHECK_FALSE(Theatre::Find(player.GetCoverHWND(), L"notice_text").IsVisible());
         player.ClosePlayer();
     });
 }

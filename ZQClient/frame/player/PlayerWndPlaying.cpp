@@ -255,14 +255,14 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
         wish_.position_ms = front_.position_ms = limit;
         return EndTrial();
     }
-    // The service may think a film longer than it is.
+    // The service may think a film longer than it is. So may the header of a file that is not the service's.
     const int length =
         front_.length_ms > 0 ? std::min(front_.length_ms, front_.record.durationMs) : front_.record.durationMs;
     if (state == player::Failed)
         OnPlayFault(FAULT_STREAM, error);
     else if (state == player::Ended && is_starting && front_.record.firstFrameTime == 0)
         OnPlayFault(FAULT_STREAM, "the stream ended without a picture");
-    else if (state == player::Ended && wish_.position_ms < length - kEndToleranceMs)
+    else if (state == player::Ended && wish_.position_ms < length - kEndToleranceMs && !wish_.drama_id.empty())
         OnPlayFault(FAULT_STREAM, "the stream ended too early");
     else if (state == player::Ended)
         OnEpisodeEnded();

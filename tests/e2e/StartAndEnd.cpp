@@ -5,6 +5,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/window/Window.h"
 #include "tests/e2e/Viewer.h"
@@ -14,15 +15,19 @@ namespace {
 constexpr UINT kQuitFromInstaller = 0x8400;
 constexpr std::uint32_t kWindowColor = 0x141516;
 
-// What the client's programs leave running.
+// What the client's programs leave running in this test: others run beside it.
 int CountProcesses(const std::string& name)
 {
+    const std::string home = std::string("HOME=") + std::getenv("HOME");
     int count = 0;
     std::error_code error;
     for (const auto& entry : std::filesystem::directory_iterator("/proc", error)) {
         const auto program = std::filesystem::read_symlink(entry.path() / "exe", error);
-        count += !error && program.filename() == name &&
-                 program.parent_path() == std::filesystem::read_symlink("/proc/self/exe").parent_path();
+        if (error || program.filename() != name)
+            continue;
+        std::ifstream environment(entry.path() / "environ");
+        const std::string all{std::istreambuf_iterator<char>(environment), {}};
+        count += all.find(home) != std::string::npos;
     }
     return count;
 }

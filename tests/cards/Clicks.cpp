@@ -27,7 +27,8 @@ class Player : public EmptyPlayer {
     bool PlayFromHistory(const std::string& id, int, const std::string& episode, const std::string&,
                          const PlaySourceInfo&, int start, float rate, const std::string& definition) override
     {
-        done += "go on with " + id + " " + episode + " at " + std::to_string(start) + " " + definition;
+        done += "go on with " + id + " " + episode + " at " + std::to_string(start);
+        CHECK(definition.empty()); // the viewer's choice holds, not what another device showed
         CHECK(rate == (episode == "77" ? 1.5F : 1));
         return true;
     }
@@ -80,21 +81,21 @@ TEST_CASE("A click plays the album, from where the viewer stopped, or follows it
         watched.definition = "QUIBO_HD";
         watched.timestamp = 1000;
         CLocalData::GetInstance().GetWatchHistory().Put(watched);
-        CHECK(Click(*card, L"poster") == "go on with 5000000000 77 at 90000 QUIBO_HD");
+        CHECK(Click(*card, L"poster") == "go on with 5000000000 77 at 90000");
         auto* banner = new CBannerBox;
         page.list->Add(banner);
         channel::BannerListStruct banners;
         banners.items.emplace_back().id = album.id;
         banner->SetBannerData(banners);
-        CHECK(Click(*banner, L"banner_btn") == "go on with 5000000000 77 at 90000 QUIBO_HD");
+        CHECK(Click(*banner, L"banner_btn") == "go on with 5000000000 77 at 90000");
 
         // The service told the place of a followed title when the page was loaded. It may be another device's.
         auto* followed = new CFollowingAlbumBox;
         page.list->Add(followed);
         channel::FollowingDramaStruct drama{.contentId = 5'000'000'000, .category = 1, .contentEpisodeId = 78};
         drama.progress = 60;
-        for (const auto& [time, effect] : {std::pair{1000, "go on with 5000000000 77 at 90000 QUIBO_HD"},
-                                           {1001, "go on with 5000000000 78 at 60000 "}}) {
+        for (const auto& [time, effect] :
+             {std::pair{1000, "go on with 5000000000 77 at 90000"}, {1001, "go on with 5000000000 78 at 60000"}}) {
             drama.timestamp = time;
             followed->SetDrama(drama);
             CHECK(Click(*followed, L"desc") == effect);

@@ -51,7 +51,8 @@ public:
     bool PlayEpisode(const std::string& id, int, const std::string& episode, const std::string&, const PlaySourceInfo&,
                      int start, float, const std::string& definition) override
     {
-        asked = id + " " + episode + " at " + std::to_string(start) + " " + definition;
+        asked = id + " " + episode + " at " + std::to_string(start);
+        CHECK(definition.empty()); // as the viewer chose last
         return true;
     }
 };
@@ -111,7 +112,7 @@ TEST_CASE("The sheet makes cards as they come into view, and a click goes on at 
         watched_on.progress = 50;
         Local().Put(watched_on);
         cards.back()->FindSubControl(L"poster")->Activate();
-        CHECK(player.asked == id + " " + id + "001 at 50000 QUIBO_HD");
+        CHECK(player.asked == id + " " + id + "001 at 50000");
         CHECK(has_ended);
         Local().Replace({});
     });

@@ -70,9 +70,9 @@ TEST_CASE("Only the episode watched last goes on where the viewer stopped")
     static std::string played;
     class Player : public EmptyPlayer {
         bool PlayEpisodeOfDrama(const std::string& id, int, int episode, const std::string&, const PlaySourceInfo&,
-                                int start, float, const std::string& definition) override
+                                int start, float, const std::string&) override
         {
-            played = id + " " + std::to_string(episode) + " at " + std::to_string(start) + " " + definition;
+            played = id + " " + std::to_string(episode) + " at " + std::to_string(start);
             return true;
         }
     };
@@ -83,7 +83,6 @@ TEST_CASE("Only the episode watched last goes on where the viewer stopped")
         watched.contentId = "5000000000";
         watched.episodeNo = 2;
         watched.progress = 90;
-        watched.definition = "QUIBO_HD";
         CLocalData::GetInstance().GetWatchHistory().Put(watched);
 
         search::SearchResultItem result;
@@ -96,9 +95,9 @@ TEST_CASE("Only the episode watched last goes on where the viewer stopped")
         page.list->Add(card);
         card->SetSearchData(result, L"");
         card->FindSubControl(L"episode_1")->Activate();
-        CHECK(played == "5000000000 1 at 0 QUIBO_HD");
+        CHECK(played == "5000000000 1 at 0");
         card->FindSubControl(L"episode_2")->Activate();
-        CHECK(played == "5000000000 2 at 90000 QUIBO_HD");
+        CHECK(played == "5000000000 2 at 90000");
 
         CLocalData::GetInstance().GetWatchHistory().Replace({});
         CInterfaceComponent::GetInstance().Unregister("player");

@@ -18,6 +18,8 @@
 namespace {
 
 constexpr char kVipButton[] = "VEMO VIP"; // in usage events
+// A place names the quality that played there, perhaps on a telephone or before a membership.
+constexpr char kQualityChosenHere[] = "";
 
 // A click event that names its card's place.
 template <class Event>
@@ -57,7 +59,7 @@ std::string StartPlaying(const PlaySourceInfo& source, const CardContent& conten
         player->Play(id, content.category, uuid, source, 0);
     else
         player->PlayFromHistory(id, content.category, place.contentEpisodeId, uuid, source, StartOf(place),
-                                static_cast<float>(place.rate), place.definition);
+                                static_cast<float>(place.rate), kQualityChosenHere);
     return uuid;
 }
 
@@ -70,7 +72,7 @@ std::string StartEpisode(const PlaySourceInfo& source, const CardContent& conten
     const std::string uuid = utility::uuid::GenerateGUID();
     player->PlayEpisodeOfDrama(std::to_string(content.id), content.category, number, uuid, source,
                                place.episodeNo == number ? StartOf(place) : 0, static_cast<float>(place.rate),
-                               place.definition);
+                               kQualityChosenHere);
     return uuid;
 }
 
@@ -82,7 +84,7 @@ std::string StartFromHistory(const PlaySourceInfo& source, const std::string& co
     const std::string uuid = utility::uuid::GenerateGUID();
     const channel::HistoryAlbumStruct place = FindPlace(data::WholeNumber(content_id));
     player->PlayFromHistory(content_id, category, place.contentEpisodeId, uuid, source, StartOf(place),
-                            static_cast<float>(place.rate), place.definition);
+                            static_cast<float>(place.rate), kQualityChosenHere);
     return uuid;
 }
 
@@ -106,11 +108,9 @@ bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct
     const channel::HistoryAlbumStruct record = FindPlace(album.id, shown);
     const std::string uuid = utility::uuid::GenerateGUID();
     const PlaySourceInfo source = card.GetSource(album.title);
-    const bool as_episode = how == Resume::AsEpisode;
-    const auto play = as_episode ? &CPlayerInterface::PlayEpisode : &CPlayerInterface::PlayFromHistory;
+    const auto play = how == Resume::AsEpisode ? &CPlayerInterface::PlayEpisode : &CPlayerInterface::PlayFromHistory;
     (player->*play)(record.contentId, record.category, record.contentEpisodeId, uuid, source, StartOf(record),
-                    static_cast<float>(record.rate),
-                    as_episode && record.definition.empty() ? "QUIBO_HD" : record.definition);
+                    static_cast<float>(record.rate), kQualityChosenHere);
     pingback::SendVideoPlayClick(uuid, source.title, record.contentId, record.category, source);
     if (album.id != 0)
         ReportContentClick(card, {static_cast<std::uint64_t>(album.id), album.category, album.title});

@@ -54,7 +54,6 @@ void CFollowingAlbumBox::SetDrama(const channel::FollowingDramaStruct& drama)
         return;
     stop_.contentEpisodeId = std::to_string(drama.contentEpisodeId);
     stop_.progress = drama.progress;
-    stop_.definition = drama.definition;
     stop_.timestamp = drama.timestamp;
 }
 

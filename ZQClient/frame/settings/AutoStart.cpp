@@ -47,8 +47,12 @@ void WriteEntry()
 
 bool IsOn()
 {
-    std::error_code ignored;
-    return std::filesystem::is_regular_file(GetStartupLinkPath(), ignored);
+    std::string entry;
+    if (!FileSystem::load_local_string_file(s2ws(GetStartupLinkPath().string()), entry))
+        return false;
+    // So desktops switch off what they start.
+    return entry.find("\nHidden=true") == std::string::npos &&
+           entry.find("\nX-GNOME-Autostart-enabled=false") == std::string::npos;
 }
 
 bool Switch(bool on)

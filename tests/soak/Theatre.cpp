@@ -30,10 +30,11 @@ std::vector<e2e::Film> Downloaded(Run& run)
     return films;
 }
 
-// One that the viewer has; a member gets it now if need be.
+// One that the viewer has; a member gets it now if need be. A membership from elsewhere may only be known when the shop
+// has opened in the download's place: then the next try gets it.
 e2e::Film BeginDownloadedFilm(Run& run)
 {
-    if (Downloaded(run).empty()) {
+    for (int i = 0; i < 2 && Downloaded(run).empty(); ++i) {
         SeePlaying(run, BeginFilm(run));
         for (const char* button :
              {"download_btn", "download_quality_btn", "quality_QUIBO_LD", "download_episode_2", "start_download"})

@@ -4,6 +4,7 @@
 
 #include "ZQClient/data/local/LocalData.h"
 #include "tests/player-window/Theatre.h"
+#include "tests/support/FakeViewer.h"
 #include "utility/String.h"
 
 namespace {
@@ -189,6 +190,27 @@ TEST_CASE("A film that stands still gets no newer in the history")
         history.Delete([](const auto&) { return true; });
         player.ClosePlayer();
         CHECK_FALSE(history.Find(kSeries));
+    });
+}
+
+TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        static auto& viewer = *new FakeViewer; // the threads outlive the test
+        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        viewer.SignIn(service);
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 2000; }));
+        player.Pause(PLAY_STATE_PAUSED);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
+        desktop::RunFor(31'000);
+        player.Start();
+        CHECK(Theatre::Plays(player));
+        CHECK(player.GetPlayInfo().record.episodeId == "1001003");
+        CHECK(player.GetTime() >= 50'000);
+        player.ClosePlayer();
+        viewer.token.clear();
     });
 }
 

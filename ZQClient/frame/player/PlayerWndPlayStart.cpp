@@ -1,6 +1,7 @@
 #include "ZQClient/frame/player/PlayerWndPlayStart.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <glog/logging.h>
 
 #include "ZQClient/core/Constants.h"
@@ -10,6 +11,7 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
+#include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
@@ -27,6 +29,10 @@ constexpr const char* kLowestDefinition = "QUIBO_LD";
 constexpr int kNearEndMs = 10000; // who stopped there wants to see it from the start
 constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
+
+constexpr std::uint64_t kLongPauseMs = 30000; // in which somebody can have watched on elsewhere
+constexpr int kSamePlaceMs = 3000;
+constexpr std::chrono::seconds kLongestQuestion{1}; // that a film waits for
 
 Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid, const PlaySourceInfo& source,
               int start_ms, float rate, const std::string& definition)
@@ -208,6 +214,34 @@ void CPlayerWndPlayStart::ForgetAlbum(const std::wstring& title)
     front_.definitions.clear();
     ResetSidebar();
     SetMediaTitle(title);
+}
+
+// The film would go on from its older place, and take the newer one away from all devices.
+bool CPlayerWndPlayStart::Start()
+{
+    if (wish_.pause != PLAY_STATE_PAUSED || !wish_.is_online || !IsStreaming(play_state_) ||
+        utility::time::GetTickCountInMS() - moved_at_ms_ < kLongPauseMs)
+        return CPlayerWndPlayCtrl::Start();
+    if (!history::IsSyncDue()) // or asked for already: who presses again waits no longer
+        return GoOnFromNewestPlace();
+    request_.Cancel();
+    const std::function<void()> go_on = request_.ToWeakCallback([this] { GoOnFromNewestPlace(); });
+    history::Sync([go_on](const std::string&) { go_on(); });
+    RunLater(kLongestQuestion, go_on);
+    return true;
+}
+
+bool CPlayerWndPlayStart::GoOnFromNewestPlace()
+{
+    request_.Cancel();
+    const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
+    const bool is_elsewhere =
+        place && place->state == channel::HISTORY_STATE_FROM_SERVICE &&
+        (place->contentEpisodeId != wish_.episode_id || std::abs(StartOf(*place) - wish_.position_ms) > kSamePlaceMs);
+    if (!is_elsewhere)
+        return CPlayerWndPlayCtrl::Start();
+    return PlayFromHistory(wish_.drama_id, wish_.category, place->contentEpisodeId, {}, wish_.source, StartOf(*place),
+                           0, {});
 }
 
 void CPlayerWndPlayStart::StopEngine()

@@ -24,6 +24,7 @@ public:
                          const std::string& definition) override;
     std::function<void()> GetWayBack() override;
 
+    bool Start() override; // after a long pause, where the viewer has watched on elsewhere
     bool Stop(int flag) override;
 
 protected:
@@ -66,4 +67,5 @@ private:
     void OnDetail(const std::string& answer);
     void RequestAddress();
     void GiveToEngine();
+    bool GoOnFromNewestPlace();
 };

@@ -146,6 +146,8 @@ TEST_CASE("An order is remembered over refusals and restarts, and holds nothing 
     REQUIRE(viewer.OpenOnPhone(code));
     AnswerAsBefore(viewer, user, 1000);
     Client client;
+    REQUIRE(Says(viewer, "toast_tip", "Paid")); // there is no purchase window to say it
+    REQUIRE(Goes(viewer, "toast_tip"));
     AskForPurchase(viewer);
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     CHECK(Says(viewer, "toast_tip", "Paid"));

@@ -8,12 +8,29 @@
 #include "ZQClient/frame/vip/VipPayWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/Uninvited.h"
+#include "ZQClient/ui/windows/WindowTools.h"
+
+namespace {
+
+constexpr int kPaidToastMs = 3000;
+
+} // namespace
 
 CVipPurchase::CVipPurchase()
 {
     WhenAnnounced(*this, EVENT_ID_PLAYER_STATE_CHANGED, [this](void* state) {
         if (CEventBus::Number(state) == PLAY_STATE_CLOSED)
             OnPlayerClosed();
+    });
+    // A code can be paid when it has long closed, also while nobody was signed in or the client did not run. The
+    // purchase window tells of it itself.
+    WhenAnnounced(*this, EVENT_ID_ORDER_PAID, [this] {
+        if (!window_)
+            ShowOnceHere(ToWeakCallback([] {
+                CToastWindow::Show(GetFamilyHead(platform::GetForegroundWindow()), L"STRID_VIP_RECHARGE_SUCCESS", {},
+                                   kPaidToastMs);
+            }));
     });
 }
 

@@ -39,6 +39,8 @@ TEST_CASE("Who wants to pay without being signed in signs in, and goes on with w
     Viewer viewer;
     Client client;
     AskForPurchase(viewer);
+    REQUIRE(ClickWhenFree(viewer, "manage_subscription_btn"));
+    REQUIRE(Says(viewer, "toast_tip", "Sign in")); // not that there is none
     Choose(viewer, "goods_list", 2);
     REQUIRE(Says(viewer, "pay_btn_price", "17.99"));
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));

@@ -337,10 +337,8 @@ void CZimZimVIPPayWindow::ReceiveMembershipCodeWndClose(int days)
 
 void CZimZimVIPPayWindow::OnManageSubscriptionClicked()
 {
-    if (!IsViewerSignedIn()) {
-        (new CZimZimVIPSubscriptionMgrWindow({}))->Open(GetHWND());
-        return;
-    }
+    if (!IsViewerSignedIn()) // an empty list would say that nothing has to be stopped
+        return ShowToast(L"STRID_PLEASE_LOGIN");
     CDataCenter::GetInstance().RequestSubscribeGoods(
         GetViewerToken(),
         BeginLoading().ToWeakCallback([this](const std::string& answer) { OnVIPDescriptionQueryResponse(answer); }));

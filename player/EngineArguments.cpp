@@ -75,6 +75,8 @@ std::vector<std::string> EngineArguments(const EngineSettings& settings)
         "--gain=2.0",         "--sub-delay=15",         "--input-repeat=0",
         "--sub-margin=50",    "--ipv4-timeout=5000",    "--no-video-title-show",
     };
+    // Each subtitle runs as its language does. Else the full stop of an Arabic one stands where it begins.
+    arguments.push_back("--freetype-text-direction=2");
     arguments.push_back(settings.hardware_decoding ? "--avcodec-fast" : "--no-audio");
     if (!settings.keeps_awake)
         arguments.push_back("--no-disable-screensaver");

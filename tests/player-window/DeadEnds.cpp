@@ -9,7 +9,6 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/desktop/OtherProgram.h"
 #include "tests/player-window/Theatre.h"
-#include "tests/support/FakeViewer.h"
 #include "utility/String.h"
 
 namespace {
@@ -20,13 +19,6 @@ bool IsTrialEndShown()
 {
     const HWND player = GetPlayerInterface()->GetHWND();
     return platform::IsWindowVisible(Theatre::Find<CWindowTransCoverBox>(player, L"player_client2").GetCover());
-}
-
-FakeViewer& Viewer()
-{
-    static auto& viewer = *new FakeViewer; // the threads outlive the test
-    CInterfaceComponent::GetInstance().Register("login", &viewer);
-    return viewer;
 }
 
 void PlayToEndOfTrial(CPlayerInterface& player)
@@ -238,7 +230,7 @@ TEST_CASE("a trial that ends behind another program leaves that the keys, and wa
 TEST_CASE("a free episode that the service keeps from strangers goes on after signing in")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Viewer();
+        FakeViewer& viewer = Theatre::Viewer();
         service.Control("POST", "wishes", R"({"plain": true})");
         const std::string film = "https://" + service.Host() + "/films/lantern-tide/1.QUIBO_LD.mkv";
         const std::pair<std::string, int> answers[] = {
@@ -282,7 +274,7 @@ TEST_CASE("who pauses in a trial and seeks beyond it is told that it ends there"
 TEST_CASE("a trial whose stream has no more than what is free ends as any other, and goes on with a membership")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Viewer();
+        FakeViewer& viewer = Theatre::Viewer();
         viewer.SignIn(service);
         service.Control("POST", "wishes", R"({"plain": true})");
         const std::string film = service.Control("GET", "film?id=1001&episode=1");

@@ -12,6 +12,7 @@
 #include "platform/window/Window.h"
 #include "tests/desktop/Desktop.h"
 #include "tests/support/ClientThreads.h"
+#include "tests/support/FakeViewer.h"
 #include "tests/support/StandIn.h"
 #include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
@@ -30,6 +31,13 @@ public:
         (void)is_open;
         ClientThreads::OnUi([&] { body(*GetPlayerInterface(), screen, service); });
         ClientThreads::On(uthread::PLAYER, [] {}); // what was stopped has ended then
+    }
+
+    static FakeViewer& Viewer()
+    {
+        static auto& viewer = *new FakeViewer; // the threads outlive the test
+        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        return viewer;
     }
 
     static bool Plays(CPlayerInterface& player) { return Reaches(player, PLAY_STATE_PLAYING); }

@@ -4,7 +4,6 @@
 
 #include "ZQClient/data/local/LocalData.h"
 #include "tests/player-window/Theatre.h"
-#include "tests/support/FakeViewer.h"
 #include "utility/String.h"
 
 namespace {
@@ -196,8 +195,7 @@ TEST_CASE("A film that stands still gets no newer in the history")
 TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        static auto& viewer = *new FakeViewer; // the threads outlive the test
-        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        FakeViewer& viewer = Theatre::Viewer();
         viewer.SignIn(service);
         player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
         REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 2000; }));

@@ -51,7 +51,7 @@ bool CPlayerWndPlayEnd::RestartEpisode()
     ShowInvalidPanel(false);
     HideTryWatchEndWindows();
     SetPlayState(PLAY_STATE_REQUESTING);
-    RetryStart();
+    GoOn([this] { RetryStart(); });
     return true;
 }
 

@@ -30,7 +30,7 @@ constexpr int kNearEndMs = 10000; // who stopped there wants to see it from the 
 constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
 
-constexpr std::uint64_t kLongPauseMs = 30000; // in which somebody can have watched on elsewhere
+constexpr std::uint64_t kLongStandMs = 30000; // in which somebody can have watched on elsewhere
 constexpr int kSamePlaceMs = 3000;
 constexpr std::chrono::seconds kLongestQuestion{1}; // that a film waits for
 
@@ -216,32 +216,47 @@ void CPlayerWndPlayStart::ForgetAlbum(const std::wstring& title)
     SetMediaTitle(title);
 }
 
-// The film would go on from its older place, and take the newer one away from all devices.
+bool CPlayerWndPlayStart::IsBeingWatched() const
+{
+    return front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
+}
+
 bool CPlayerWndPlayStart::Start()
 {
-    if (wish_.pause != PLAY_STATE_PAUSED || !wish_.is_online || !IsStreaming(play_state_) ||
-        utility::time::GetTickCountInMS() - moved_at_ms_ < kLongPauseMs)
+    if (wish_.pause != PLAY_STATE_PAUSED || !IsStreaming(play_state_))
         return CPlayerWndPlayCtrl::Start();
-    if (!history::IsSyncDue()) // or asked for already: who presses again waits no longer
-        return GoOnFromNewestPlace();
-    request_.Cancel();
-    const std::function<void()> go_on = request_.ToWeakCallback([this] { GoOnFromNewestPlace(); });
-    history::Sync([go_on](const std::string&) { go_on(); });
-    RunLater(kLongestQuestion, go_on);
+    GoOn([this] { CPlayerWndPlayCtrl::Start(); });
     return true;
 }
 
-bool CPlayerWndPlayStart::GoOnFromNewestPlace()
+// From its older place the film would take the newer one away from all devices.
+void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
 {
+    const std::uint64_t stood_ms = utility::time::GetTickCountInMS() - moved_at_ms_;
+    if (!IsBeingWatched() || !wish_.is_online || stood_ms < kLongStandMs)
+        return here();
+    const auto go_on = [this, here] {
+        request_.Cancel();
+        const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
+        if (!place || !IsNewerPlace(*place))
+            return here();
+        PlayFromHistory(wish_.drama_id, wish_.category, place->contentEpisodeId, {}, wish_.source, StartOf(*place), 0,
+                        {});
+    };
+    if (!history::IsSyncDue()) // or asked for already: who presses again waits no longer
+        return go_on();
     request_.Cancel();
-    const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
-    const bool is_elsewhere =
-        place && place->state == channel::HISTORY_STATE_FROM_SERVICE &&
-        (place->contentEpisodeId != wish_.episode_id || std::abs(StartOf(*place) - wish_.position_ms) > kSamePlaceMs);
-    if (!is_elsewhere)
-        return CPlayerWndPlayCtrl::Start();
-    return PlayFromHistory(wish_.drama_id, wish_.category, place->contentEpisodeId, {}, wish_.source, StartOf(*place),
-                           0, {});
+    const std::function<void()> answered = request_.ToWeakCallback(go_on);
+    history::Sync([answered](const std::string&) { answered(); });
+    RunLater(kLongestQuestion, answered);
+}
+
+bool CPlayerWndPlayStart::IsNewerPlace(const channel::HistoryAlbumStruct& place) const
+{
+    const auto service_now = static_cast<std::uint64_t>(CZQClientEnvManager::GetInstance().GetServerTimestamp());
+    const bool is_here =
+        place.contentEpisodeId == wish_.episode_id && std::abs(StartOf(place) - wish_.position_ms) < kSamePlaceMs;
+    return !is_here && place.timestamp + utility::time::GetTickCountInMS() > service_now + moved_at_ms_;
 }
 
 void CPlayerWndPlayStart::StopEngine()

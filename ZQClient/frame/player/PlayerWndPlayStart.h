@@ -24,7 +24,7 @@ public:
                          const std::string& definition) override;
     std::function<void()> GetWayBack() override;
 
-    bool Start() override; // after a long pause, where the viewer has watched on elsewhere
+    bool Start() override;
     bool Stop(int flag) override;
 
 protected:
@@ -35,6 +35,8 @@ protected:
     void PlayAgain(int state) override;
     void OnEngineIncomplete() override { StopWithNotice(L"STRID_ENGINE_INCOMPLETE"); }
     void RetryStart(); // the step that failed last
+    // A film that has stood for long goes on where the viewer has watched on elsewhere meanwhile, else as is given.
+    void GoOn(const std::function<void()>& here);
 
     // What kept an episode from starting or going on. The layer above decides about another try.
     enum Fault { FAULT_DETAIL = 1, FAULT_ADDRESS = 2, FAULT_STREAM = 6, FAULT_STALL = 9 };
@@ -42,6 +44,7 @@ protected:
     virtual void OnStreamStarting() = 0; // the engine is about to get its address
     virtual void OnKeptBack() = 0;       // the service keeps the address from this viewer
     void StopEngine();
+    bool IsBeingWatched() const;                                              // or went on by itself after what was
     void OnAddress(const std::string& definition, const std::string& answer); // that was asked for
 
     // Covers the picture when nothing can be played, and offers another try.
@@ -67,5 +70,5 @@ private:
     void OnDetail(const std::string& answer);
     void RequestAddress();
     void GiveToEngine();
-    bool GoOnFromNewestPlace();
+    bool IsNewerPlace(const channel::HistoryAlbumStruct& place) const;
 };

@@ -302,11 +302,6 @@ bool CPlayerWndPlaying::MayTryAgain() const
     return tries_ < std::ssize(kRetryAfterMs) || (IsBeingWatched() && looks_ - first_fault_ < kPatience);
 }
 
-bool CPlayerWndPlaying::IsBeingWatched() const
-{
-    return front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
-}
-
 void CPlayerWndPlaying::GiveUp()
 {
     ReportStall();

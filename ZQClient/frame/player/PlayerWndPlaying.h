@@ -38,7 +38,6 @@ private:
     int PositionNow() const; // the engine tells it four times a second
     void ReportStall();      // when the picture has stood still for a while
     bool MayTryAgain() const;
-    bool IsBeingWatched() const; // or went on by itself after what was
     void GiveUp();
 
     // ---- Another quality: a second engine gets as far as this one, and takes over without a gap.

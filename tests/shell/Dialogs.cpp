@@ -228,6 +228,29 @@ TEST_CASE("A drop-down takes the place of the one before it")
     });
 }
 
+TEST_CASE("A drop-down opens where the screen has room for it")
+{
+    OnUi([](const Shell& shell) {
+        const ui::Control& button = *ui::Window::FromHandle(shell.owner)->GetRoot();
+        auto* list = new DropDown;
+        REQUIRE(list->Prepare(button));
+        const ui::UiRect screen = platform::MonitorFromWindow(shell.owner).work_area;
+        for (const int top : {100, screen.bottom - 100}) {
+            platform::SetWindowPos(shell.owner, nullptr, 100, top, 400, 40, SWP_NOZORDER);
+            platform::SetWindowPos(list->GetHWND(), nullptr, 0, 0, 200, 300, SWP_NOZORDER | SWP_NOMOVE);
+            CHECK(list->ShowUnder(button));
+            const ui::UiRect place = GetContentRect(list->GetHWND());
+            CHECK(screen.Contains(place));
+            CHECK(ui::Intersection(place, GetScreenRect(button)).IsEmpty());
+            list->Hide();
+        }
+
+        // One that can scroll is no higher than the room.
+        const ui::UiRect box{100, 400, 300, 440};
+        CHECK(PlaceList(box, {200, 500}, {0, 0, 1000, 800}) == ui::UiRect(100, 0, 300, 392));
+    });
+}
+
 TEST_CASE("A count-down goes by the clock and ends once")
 {
     OnUi([](const Shell&) {

@@ -5,6 +5,7 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/ui/cards/HotSearchBoxes.h"
+#include "ZQClient/ui/windows/DropDownWindow.h"
 #include "ZQClient/ui/windows/FlowBox.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
@@ -14,7 +15,6 @@ namespace {
 
 constexpr int kWidth = 360;
 constexpr int kHighest = 505;
-constexpr int kBelowBox = 8;
 constexpr int kHistoryHead = 50;
 constexpr int kHotHead = 63;
 constexpr int kSuggestionHeight = 30;
@@ -51,22 +51,20 @@ void CSearchDropDown::ShowUnder(const ui::Control& box)
 {
     // It begins where the box begins, which is on the right in a mirrored window.
     const ui::UiRect place = GetScreenRect(box);
-    const POINT corner{box.IsMirror() ? place.right - kWidth : place.left, place.bottom + kBelowBox};
-    const int height = std::min(GetContentHeight(), kHighest);
-    if (height == 0)
-        return Hide();
-    SetWindowPosRect({corner.x, corner.y, corner.x + kWidth, corner.y + height}, false, SWP_NOACTIVATE | SWP_NOZORDER);
-    ShowWindow(true, false);
+    const int left = box.IsMirror() ? place.right - kWidth : place.left;
+    box_ = {left, place.top, left + kWidth, place.bottom};
+    if (FitHeight())
+        ShowWindow(true, false);
 }
 
-void CSearchDropDown::FitHeight()
+bool CSearchDropDown::FitHeight()
 {
-    ui::UiRect place = GetWindowPos();
-    place.bottom = place.top + std::min(GetContentHeight(), kHighest);
-    if (place.IsEmpty())
-        Hide();
-    else
-        SetWindowPosRect(place, false, SWP_NOACTIVATE | SWP_NOZORDER);
+    const int height = std::min(GetContentHeight(), kHighest);
+    if (height == 0)
+        return Hide(), false;
+    const ui::UiRect screen = platform::MonitorFromPoint(box_.GetCenter()).work_area;
+    SetWindowPosRect(PlaceList(box_, {kWidth, height}, screen), false, SWP_NOACTIVATE | SWP_NOZORDER);
+    return true;
 }
 
 void CSearchDropDown::SearchFor(std::wstring keyword, int source, bool add_to_history)

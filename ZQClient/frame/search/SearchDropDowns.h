@@ -23,7 +23,7 @@ public:
 protected:
     virtual int GetContentHeight() const = 0;    // 0: nothing to show
     virtual ui::Control* GetChoices() const = 0; // where the keyboard begins
-    void FitHeight();
+    bool FitHeight();                            // hides it, and false, when there is nothing to show
     void SearchFor(std::wstring keyword, int source, bool add_to_history);
 
     LRESULT OnKeyDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
@@ -33,6 +33,8 @@ protected:
 
 private:
     LRESULT GoOnInBox(UINT message, WPARAM wParam, LPARAM lParam);
+
+    ui::UiRect box_; // on the screen, as wide as this window
 };
 
 // Under the empty box: what the viewer searched for, and what others do.

@@ -15,6 +15,16 @@ HWND shown_last = nullptr;
 
 } // namespace
 
+ui::UiRect PlaceList(const ui::UiRect& button, ui::CSize size, const ui::UiRect& room)
+{
+    const int below = room.bottom - button.bottom - kGap;
+    const int above = button.top - kGap - room.top;
+    const bool opens_up = below < std::min(size.cy, above);
+    size.cy = std::min(size.cy, opens_up ? above : below);
+    const int top = opens_up ? button.top - kGap - size.cy : button.bottom + kGap;
+    return {{room.PlaceInside(size, button.GetCenter()).x, top}, size};
+}
+
 bool CDropDownWindow::Prepare(const ui::Control& button)
 {
     return GetHWND() || Create(button.GetWindow()->GetHWND(), GetWindowClassName(), kPopupStyle,
@@ -33,10 +43,13 @@ bool CDropDownWindow::ShowUnder(const ui::Control& button)
     button_ = GetScreenRect(button);
     owner_ = platform::GetWindowRect(owner);
     const ui::UiRect shadow = GetShadowCorner();
-    ui::UiRect room = ui::Intersection(owner_, platform::MonitorFromPoint(button_.GetCenter()).work_area);
-    room.Deflate({std::max(shadow.left, kGap), 0, std::max(shadow.right, kGap), 0});
-    const int left = room.PlaceInside(GetContentRect(GetHWND()).GetSize(), button_.GetCenter()).x;
-    platform::SetWindowPos(GetHWND(), HWND_TOP, left - shadow.left, button_.bottom + kGap - shadow.top, 0, 0,
+    const ui::UiRect screen = platform::MonitorFromPoint(button_.GetCenter()).work_area;
+    ui::UiRect room = ui::Intersection(owner_, screen);
+    room = {room.left + std::max(shadow.left, kGap), screen.top, room.right - std::max(shadow.right, kGap),
+            screen.bottom};
+    const ui::CSize size = GetContentRect(GetHWND()).GetSize();
+    const ui::CPoint corner = room.PlaceInside(size, PlaceList(button_, size, room).GetCenter());
+    platform::SetWindowPos(GetHWND(), HWND_TOP, corner.x - shadow.left, corner.y - shadow.top, 0, 0,
                            SWP_NOSIZE | SWP_NOACTIVATE | SWP_SHOWWINDOW);
     button.GetWindow()->SkipTooltip();
     if (!was_shown) {

@@ -2,6 +2,10 @@
 
 #include "uikit/core/WindowImplBase.h"
 
+// Where a list opens from a button: under it, or above it where the screen has more room, and no higher than that room.
+// Its middle is the button's as far as the sides of the room allow.
+ui::UiRect PlaceList(const ui::UiRect& button, ui::CSize size, const ui::UiRect& room);
+
 // A pop-up under a button. It stays while the mouse is over either, and hides a moment after it has left both; opened
 // by a key it stays until Esc or a click elsewhere. Whoever has pressed the button has the keyboard in here. Made once
 // with new, it lives as long as the button's window. One shows at a time.
@@ -9,8 +13,8 @@ class CDropDownWindow : public ui::WindowImplBase {
 public:
     // Makes the native window, so that it can be filled before it shows. True when that exists.
     bool Prepare(const ui::Control& button);
-    // Under the button's middle, as far as it fits into the button's window and the screen. Again after a change of
-    // size.
+    // Under the button's middle, as far as it fits into the button's window and the screen, or above it. Again after a
+    // change of size.
     bool ShowUnder(const ui::Control& button);
     void Hide();
     bool IsShown() const;

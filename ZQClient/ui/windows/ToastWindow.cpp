@@ -56,8 +56,9 @@ void CToastWindow::CenterOnParent(HWND target)
     }
     const ui::CPoint middle = ui::UiRect(platform::GetWindowRect(target)).GetCenter();
     const ui::CSize size = GetWindowPos().GetSize();
-    const int top = leaves_middle ? middle.y + kBelowLoadingToast : middle.y - size.cy / 2;
-    SetWindowPosXY(nullptr, middle.x - size.cx / 2, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    const ui::CPoint center{middle.x, leaves_middle ? middle.y + kBelowLoadingToast + size.cy / 2 : middle.y};
+    const ui::CPoint corner = ui::UiRect(platform::MonitorFromPoint(middle).work_area).PlaceInside(size, center);
+    SetWindowPosXY(nullptr, corner.x, corner.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CToastWindow::ShowWindow(bool show, bool take_focus)

@@ -19,6 +19,10 @@ bool IsFullScreen(HWND window);
 // window managers leave it where it is.
 void BringToThisDesktop(HWND window);
 
+// As near to the wanted place as can be on one monitor, and not smaller than it may get. A place that was kept for
+// later may be on a monitor that has gone since.
+RECT FitToScreen(const RECT& wanted, SIZE least);
+
 // It is visible with all its parents, and the window manager, which takes its time, shows it by now.
 bool IsWindowOnScreen(HWND window);
 

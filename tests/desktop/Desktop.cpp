@@ -334,6 +334,29 @@ void Desktop::SetSize(SIZE size)
     XSync(display, False);
 }
 
+void Desktop::SplitScreen(bool split)
+{
+    Display* display = connection_->display;
+    const ::Window root = DefaultRootWindow(display);
+    const int width = DisplayWidth(display, 0) / 2;
+    for (int i = 0; i < 2; ++i) {
+        XRRMonitorInfo monitor{};
+        monitor.name = XInternAtom(display, i == 0 ? "left" : "right", False);
+        monitor.x = i * width;
+        monitor.width = width;
+        monitor.height = DisplayHeight(display, 0);
+        const std::unique_ptr<XRRScreenResources, decltype(&XRRFreeScreenResources)> screen(
+            XRRGetScreenResources(display, root), XRRFreeScreenResources);
+        monitor.noutput = i == 0 ? 1 : 0;
+        monitor.outputs = screen->outputs;
+        if (split)
+            XRRSetMonitor(display, root, &monitor);
+        else
+            XRRDeleteMonitor(display, root, monitor.name);
+    }
+    XSync(display, False);
+}
+
 void Desktop::KillServer()
 {
     End(server_, SIGKILL);

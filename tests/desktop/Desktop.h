@@ -79,7 +79,8 @@ public:
     void LetManagerGo();
     void HoldClicks();
     void LetClicksGo();
-    void SetSize(SIZE size); // as when a laptop leaves its monitor, or is back there
+    void SetSize(SIZE size);      // as when a laptop leaves its monitor, or is back there
+    void SplitScreen(bool split); // into two monitors of the same size, side by side
     void KillServer();
     void KillCompositor();
     void StartCompositor();

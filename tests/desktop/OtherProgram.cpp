@@ -69,11 +69,13 @@ void OtherProgram::OpenChild(HWND parent, const RECT& place, std::uint32_t color
     XSync(display_, False);
 }
 
-void OtherProgram::OpenTopPanel(int height, std::uint32_t color)
+void OtherProgram::OpenTopPanel(int height, std::uint32_t color, int width)
 {
-    const Window panel = Create({0, 0, DisplayWidth(display_, 0), height}, color);
+    if (width == 0)
+        width = DisplayWidth(display_, 0);
+    const Window panel = Create({0, 0, width, height}, color);
     const Atom dock = Name("_NET_WM_WINDOW_TYPE_DOCK");
-    const long strut[] = {0, 0, height, 0, 0, 0, 0, 0, 0, DisplayWidth(display_, 0) - 1, 0, 0};
+    const long strut[] = {0, 0, height, 0, 0, 0, 0, 0, 0, width - 1, 0, 0};
     XChangeProperty(display_, panel, Name("_NET_WM_WINDOW_TYPE"), XA_ATOM, 32, PropModeReplace,
                     reinterpret_cast<const unsigned char*>(&dock), 1);
     XChangeProperty(display_, panel, Name("_NET_WM_STRUT_PARTIAL"), XA_CARDINAL, 32, PropModeReplace,
@@ -161,6 +163,11 @@ std::vector<unsigned long> OtherProgram::Read(unsigned long window, const char* 
 void OtherProgram::Minimize(HWND window)
 {
     Ask(window, "WM_CHANGE_STATE", {IconicState});
+}
+
+void OtherProgram::SendToDesktop(HWND window, unsigned long desktop)
+{
+    Ask(window, "_NET_WM_DESKTOP", {desktop, kFromAPager});
 }
 
 void OtherProgram::KeepOneDesktop()

@@ -22,7 +22,7 @@ public:
 
     HWND Open(const RECT& place, std::uint32_t color);
     void OpenChild(HWND parent, const RECT& place, std::uint32_t color);
-    void OpenTopPanel(int height, std::uint32_t color);
+    void OpenTopPanel(int height, std::uint32_t color, int width = 0); // 0: the whole screen's
     void Close(HWND window);
     void PaintOver(HWND window, const RECT& part, std::uint32_t color); // whoever's it is
 
@@ -32,6 +32,7 @@ public:
     void SetFullScreen(HWND window, bool full_screen);
     void SetMaximized(HWND window, bool maximized);
     void Minimize(HWND window);
+    void SendToDesktop(HWND window, unsigned long desktop);
     void KeepOneDesktop(); // or the wheel over the bare screen leads to the next
 
     std::vector<HWND> ManagedWindows() const;

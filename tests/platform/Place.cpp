@@ -4,6 +4,7 @@
 #include <string>
 
 #include "platform/window/DesktopState.h"
+#include "tests/desktop/OtherProgram.h"
 #include "tests/platform/TestWindow.h"
 
 using namespace platform;
@@ -134,6 +135,23 @@ TEST_CASE("on a smaller screen a window lies inside, and on the large one it is 
     CHECK(WaitUntil([&] { return IsAt(film, inside); }));
     screen.SetSize({1280, 800});
     CHECK(WaitUntil([&] { return IsAt(shown, place) && IsAt(hidden, place) && IsAt(film, place); }));
+}
+
+TEST_CASE("a panel takes its strip from the monitor that it is on, and from no other")
+{
+    auto& screen = TheDesktop();
+    if (screen.IsBare())
+        return;
+    screen.SplitScreen(true);
+    {
+        desktop::OtherProgram other;
+        other.OpenTopPanel(32, 0x123456, 640);
+        CHECK(WaitUntil([] { return MonitorFromPoint({100, 100}).work_area.top == 32; }));
+        CHECK(MonitorFromPoint({1000, 100}).area.left == 640);
+        CHECK(MonitorFromPoint({1000, 100}).work_area.top == 0);
+        screen.SplitScreen(false);
+    }
+    CHECK(WaitUntil([] { return MonitorFromPoint({100, 100}).work_area.top == 0; }));
 }
 
 TEST_CASE("pop-ups stay above their owner in the order that was asked for")

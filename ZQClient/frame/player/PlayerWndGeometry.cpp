@@ -5,6 +5,7 @@
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
+#include "platform/window/DesktopState.h"
 #include "platform/window/Window.h"
 
 namespace {
@@ -48,7 +49,7 @@ void CPlayerWndInternal::SetGeometry(const Geometry& geometry)
     SetMaxInfo(geometry.largest.cx, geometry.largest.cy, true);
     if (platform::IsZoomed(GetHWND()))
         SendMessage(WM_SYSCOMMAND, SC_RESTORE);
-    const ui::UiRect place = geometry.place;
+    const ui::UiRect place = platform::FitToScreen(geometry.place, geometry.smallest);
     const UINT quietly = IsInFront(GetHWND()) ? 0 : SWP_NOACTIVATE; // the film may have ended by itself
     platform::SetWindowPos(GetHWND(), geometry.topmost ? HWND_TOPMOST : HWND_NOTOPMOST, place.left, place.top,
                            place.GetWidth(), place.GetHeight(), SWP_SHOWWINDOW | quietly);

@@ -7,6 +7,7 @@
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
+#include "platform/window/DesktopState.h"
 #include "tests/desktop/OtherProgram.h"
 #include "tests/player-window/Theatre.h"
 #include "utility/String.h"
@@ -170,6 +171,37 @@ TEST_CASE("the small window stays small when an episode does not load, and is go
         platform::SendMessage(window, WM_SYSCOMMAND, SC_CLOSE, 0);
         player.Play(kSeries, 1, {}, {}, 0);
         CHECK(width() == whole);
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("the way out of the small window leads to the monitor that is left")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop& screen, StandIn&) {
+        const HWND window = player.GetHWND();
+        player.Play(kSeries, 1, {}, {}, 0);
+        platform::MoveWindow(window, 290, 100, 1300, 700, false);
+        Theatre::Find(window, L"player_small_wnd_btn").Activate();
+        screen.SetSize({1280, 800});
+        REQUIRE(Theatre::WaitUntil([&] { return platform::MonitorFromWindow(window).area.right == 1280; }));
+        Theatre::Find(player.GetCoverHWND(), L"small_window_restore").Activate();
+        CHECK(ui::UiRect(platform::MonitorFromWindow(window).area).Contains(platform::GetWindowRect(window)));
+        player.ClosePlayer();
+        screen.SetSize({1600, 900});
+    });
+}
+
+TEST_CASE("a film that is asked for comes to the desktop that the viewer looks at")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        const HWND window = player.GetHWND();
+        player.Play(kSeries, 1, {}, {}, 0);
+        REQUIRE(Theatre::WaitUntil([&] { return platform::IsWindowOnScreen(window); }));
+        desktop::OtherProgram manager;
+        manager.SendToDesktop(window, 1);
+        REQUIRE(Theatre::WaitUntil([&] { return !platform::IsWindowOnScreen(window); }));
+        player.Play(kSeries, 1, {}, {}, 0);
+        CHECK(Theatre::WaitUntil([&] { return platform::IsWindowOnScreen(window); }));
         player.ClosePlayer();
     });
 }

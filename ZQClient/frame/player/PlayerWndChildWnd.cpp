@@ -102,6 +102,7 @@ void CPlayerWndChildWnd::ShowPlayerWindow(bool show_cover)
     } else {
         platform::ShowWindow(GetHWND(), platform::IsIconic(GetHWND()) ? SW_RESTORE : SW_SHOW); // maximised when it was
     }
+    platform::BringToThisDesktop(GetHWND());
     platform::SetForegroundWindow(GetHWND());
     RelayoutWindow();
     player_client_->Show(false);

@@ -519,11 +519,9 @@ void CMainFrameBaseAndInit::OnTray(UINT mouse_message)
 void CMainFrameBaseAndInit::ShowFromTray()
 {
     const bool was_visible = platform::IsWindowVisible(GetHWND());
-    platform::BringToThisDesktop(GetHWND());
     if (!was_visible)
         platform::ShowWindow(GetHWND(), SW_SHOW);
-    ShowNormal();
-    platform::SetForegroundWindow(GetHWND());
+    ShowAndActivate();
     if (was_visible)
         return;
     RunLater(200ms, [] { CEventBus::Instance().Notify(EVENT_ID_MAIN_WINDOW_RESTORED); });
@@ -598,6 +596,7 @@ void CMainFrameBaseAndInit::ShowNormal()
 
 void CMainFrameBaseAndInit::ShowAndActivate()
 {
+    platform::BringToThisDesktop(GetHWND());
     ShowNormal();
     platform::SetForegroundWindow(GetHWND());
 }

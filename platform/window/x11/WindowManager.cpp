@@ -290,7 +290,9 @@ void platform::BringToThisDesktop(HWND window)
     if (!record || !record->id || !IsManagedNow(record))
         return;
     const auto here = ReadNumbers(GetServer().root, atoms._NET_CURRENT_DESKTOP);
+    const auto there = ReadNumbers(record->id, atoms._NET_WM_DESKTOP);
+    const bool is_everywhere = !there.empty() && static_cast<std::uint32_t>(there[0]) == 0xFFFFFFFF;
     constexpr long from_a_pager = 2;
-    if (!here.empty() && ReadNumbers(record->id, atoms._NET_WM_DESKTOP) != here)
+    if (!here.empty() && there != here && !is_everywhere)
         SendToRoot(record->id, atoms._NET_WM_DESKTOP, static_cast<long>(here[0]), from_a_pager);
 }

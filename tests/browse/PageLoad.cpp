@@ -42,7 +42,7 @@ struct Page {
     int failures = 0;
     int given_up = 0;
 
-    void Start(bool with_toast = true)
+    void Start(bool with_toast = true, bool is_unasked = false)
     {
         load.Start({.ask = [this](CPageLoad::Answer answer) { asked.push_back(std::move(answer)); },
                     .show =
@@ -53,7 +53,8 @@ struct Page {
                     .fail = [this] { ++failures; },
                     .give_up = [this] { ++given_up; },
                     .with_toast = with_toast,
-                    .announce_newest = true});
+                    .announce_newest = true,
+                    .is_unasked = is_unasked});
     }
 };
 
@@ -138,14 +139,17 @@ TEST_CASE("A load that the viewer gives up between two tries is over")
     });
 }
 
-TEST_CASE("A load tries again for five seconds, then it has failed")
+TEST_CASE("A load tries again for five seconds, then it has failed, or goes on where nobody waits for it")
 {
     ClientThreads::Start();
     Page* page = nullptr;
+    Page* unasked = nullptr;
     ClientThreads::OnUi([&] {
         TheMainWindow();
         page = new Page;
         page->Start();
+        unasked = new Page;
+        unasked->Start(false, true);
     });
     std::size_t asked = 1;
     for (const char* nothing : {"", "<html>Bad gateway</html>", R"({"code": "B0001", "msg": "Busy"})"}) {
@@ -159,6 +163,10 @@ TEST_CASE("A load tries again for five seconds, then it has failed")
         CHECK(page->failures == 0);
         page->asked.back()("");
         CHECK(page->failures == 1);
+        unasked->asked[0]("");
+        CHECK(unasked->failures == 0);
+        CHECK(unasked->load.IsRunning());
         delete page;
+        delete unasked;
     });
 }

@@ -105,6 +105,35 @@ TEST_CASE("The rankings say that the service is absent, come when it is back, an
     CHECK(e2e::WaitUntil([&] { return Titles(viewer) == anime; }, kLong));
 }
 
+TEST_CASE("Pages that load again by themselves stay where the viewer has scrolled to")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "code": "B0001"})"); // who it is turns out late
+    e2e::Client client;
+    const auto top = [&] { return viewer.reader.Find("album_content", 0).Place().top; };
+    const auto scroll = [&](int steps) {
+        const RECT window = platform::GetWindowRect(viewer.MainWindow());
+        viewer.screen.Wheel({(window.left + window.right) / 2, window.bottom - 200}, steps);
+    };
+    Open(viewer, "all_category_opt");
+    REQUIRE(e2e::WaitUntil([&] { return scroll(-40), top() < -2400; }, kLong)); // more than one page of them
+    const int titles = top();
+    Open(viewer, "navigator_107");
+    REQUIRE(viewer.Click("ranking_4"));
+    CHECK(e2e::WaitUntil([&] { return scroll(-9), top() < 0; }, kLong));
+    const int ranking = top();
+
+    const int asked = viewer.service.CountRequests("/home/pc/getHomeRank");
+    viewer.service.Clear("weather");
+    REQUIRE(viewer.service.WaitForRequest("/home/pc/getHomeRank", asked + 2, 60000));
+    CHECK_FALSE(e2e::WaitUntil([&] { return top() != ranking; }, 2000));
+    const int lists = viewer.service.CountRequests(kTitles);
+    Open(viewer, "all_category_opt");
+    REQUIRE(viewer.service.WaitForRequest(kTitles, lists + 1, kLong));
+    CHECK_FALSE(e2e::WaitUntil([&] { return top() != titles; }, 2000));
+}
+
 TEST_CASE("Recommendations for what the viewer follows are asked for again when they did not come")
 {
     e2e::Viewer viewer;

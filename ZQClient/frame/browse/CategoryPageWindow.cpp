@@ -2,6 +2,8 @@
 
 #include <glog/logging.h>
 
+#include <algorithm>
+
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/channel/ToAlbumStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
@@ -50,12 +52,15 @@ void CCategoryPageWindow::ArrangeCards(int width)
 
 void CCategoryPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
+    const auto show = [this, announce_newest](auto channels) {
+        ShowFilters(std::move(channels));
+        LoadTitles(announce_newest);
+    };
     Load([](CPageLoad::Answer answer) { CDataCenter::GetInstance().RequestScreenCondition(GetViewerToken(), answer); },
-         WhatIsReadBy(ParseFilter, [this](auto channels) { OnChannelDramaFilterResponse(std::move(channels)); }),
-         show_toast, announce_newest);
+         WhatIsReadBy(ParseFilter, show), show_toast, announce_newest);
 }
 
-void CCategoryPageWindow::OnChannelDramaFilterResponse(std::vector<channel::DramaFilterChannelStruct> channels)
+void CCategoryPageWindow::ShowFilters(std::vector<channel::DramaFilterChannelStruct> channels)
 {
     filters_.SetChannels(std::move(channels));
     channel_row_->RemoveAll();
@@ -70,7 +75,7 @@ void CCategoryPageWindow::OnChannelDramaFilterResponse(std::vector<channel::Dram
         EmboldenWhenSelected(*option);
     }
     ShowGroups();
-    LoadFirstPage();
+    summary_->SetUTF8Text(filters_.GetSummary());
 }
 
 void CCategoryPageWindow::ShowGroups()
@@ -102,7 +107,7 @@ ui::Option* CCategoryPageWindow::AddOption(ui::Box& row, const std::wstring& gro
     option->Selected(selected);
     When(*option, ui::EventType::Select, [this, on_select = std::move(on_select)] {
         on_select();
-        LoadFirstPage();
+        LoadOtherTitles();
     });
     return option;
 }
@@ -172,35 +177,55 @@ void CCategoryPageWindow::OnScroll()
 
 // ---- Titles
 
-void CCategoryPageWindow::LoadFirstPage()
+void CCategoryPageWindow::LoadOtherTitles()
+{
+    Clear();
+    ForgetContent();
+    summary_->SetUTF8Text(filters_.GetSummary());
+    PlaceFilters(fixed_container_);
+    LoadTitles(false);
+}
+
+void CCategoryPageWindow::Clear()
 {
     has_more_ = false;
     grid_->SetCardCount(0);
     albums_.clear();
-    ForgetContent();
     client_->SetScrollPosY(0);
-    summary_->SetUTF8Text(filters_.GetSummary());
-    PlaceFilters(fixed_container_);
+}
+
+// As many as there are: the viewer may be anywhere among them.
+void CCategoryPageWindow::LoadTitles(bool announce_newest)
+{
     if (filters_.GetChannels().empty()) {
-        LOG(ERROR) << "CCategoryPageWindow::OnChannelDramaFilterResponse parse filter get empty list.";
+        LOG(ERROR) << "CCategoryPageWindow::LoadTitles parse filter get empty list.";
+        Clear();
         return ShowContent(false);
     }
-    query_ = filters_.MakeQuery();
-    query_.clientType = CZQClientEnvManager::GetInstance().GetChannel();
-    Load([this](CPageLoad::Answer answer) { RequestFilteredList(std::move(answer)); },
-         WhatIsReadBy(ParseFilteredDrama, [this](const auto& dramas) { AppendAlbums(dramas); }));
+    CategoryFilterQuery first = filters_.MakeQuery();
+    first.clientType = CZQClientEnvManager::GetInstance().GetChannel();
+    CategoryFilterQuery all = first;
+    all.size = std::max(all.size, static_cast<int>(albums_.size()));
+    const auto show = [this, first](const auto& dramas) {
+        Clear();
+        query_ = first;
+        AppendAlbums(dramas);
+    };
+    Load(
+        [all](CPageLoad::Answer answer) {
+            CDataCenter::GetInstance().RequestScreenList(GetViewerToken(), all, std::move(answer));
+        },
+        WhatIsReadBy(ParseFilteredDrama, show), false, announce_newest);
 }
 
 void CCategoryPageWindow::LoadNextPage()
 {
     if (has_more_ && IsNearEnd(kAhead))
-        LoadMore([this](CPageLoad::Answer answer) { RequestFilteredList(std::move(answer)); },
-                 WhatIsReadBy(ParseFilteredDrama, [this](const auto& dramas) { AppendAlbums(dramas); }));
-}
-
-void CCategoryPageWindow::RequestFilteredList(CPageLoad::Answer answer) const
-{
-    CDataCenter::GetInstance().RequestScreenList(GetViewerToken(), query_, std::move(answer));
+        LoadMore(
+            [this](CPageLoad::Answer answer) {
+                CDataCenter::GetInstance().RequestScreenList(GetViewerToken(), query_, std::move(answer));
+            },
+            WhatIsReadBy(ParseFilteredDrama, [this](const auto& dramas) { AppendAlbums(dramas); }));
 }
 
 void CCategoryPageWindow::AppendAlbums(const std::vector<channel::FilteredDramaStruct>& dramas)

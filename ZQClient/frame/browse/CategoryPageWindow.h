@@ -27,7 +27,7 @@ private:
     void OnScroll() override;
 
     // ---- Filters
-    void OnChannelDramaFilterResponse(std::vector<channel::DramaFilterChannelStruct> channels);
+    void ShowFilters(std::vector<channel::DramaFilterChannelStruct> channels);
     void ShowGroups();
     ui::Option* AddOption(ui::Box& row, const std::wstring& group, bool selected, std::function<void()> on_select);
     void FitFilters(int width);
@@ -37,9 +37,10 @@ private:
     int GetFoldedPosition() const;         // of the list, when the filters have just left it
 
     // ---- Titles
-    void LoadFirstPage();
+    void LoadOtherTitles();
+    void LoadTitles(bool announce_newest); // in place of those that are there
     void LoadNextPage();
-    void RequestFilteredList(CPageLoad::Answer answer) const;
+    void Clear();
     CAlbumBox* AddCard(ui::Box& row, std::size_t index) const;
 
     CCategoryFilters filters_;

@@ -67,7 +67,7 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                                             "channel id :"
                                          << navigation_id;
                               CMainInterface* main = GetMainInterface();
-                              if (!ShowPageMissing(navigation_id) && main)
+                              if (!ShowPageMissing(navigation_id) && main && !refresh.is_unasked)
                                   main->ShowChannelNetDisconnectWnd(ToWeakCallback([=, this] {
                                       RequestChannelPageData(
                                           navigation_id,
@@ -76,7 +76,8 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                           },
                       .give_up = [=, this] { ShowPageMissing(navigation_id); },
                       .with_toast = refresh.with_toast,
-                      .announce_newest = refresh.announce_newest});
+                      .announce_newest = refresh.announce_newest,
+                      .is_unasked = refresh.is_unasked});
 }
 
 CHCacheCardBox* CChannelPageWindow::AddRow(ui::ListBox& list, const std::string& type,

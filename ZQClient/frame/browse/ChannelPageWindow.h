@@ -35,6 +35,7 @@ protected:
         bool with_toast = false;
         bool keep_scroll_position = false;
         bool announce_newest = false;
+        bool is_unasked = false; // see CPageLoad
     };
 
     void InitWindow() override;

@@ -29,7 +29,7 @@ bool CFollowingPageWindow::InitPage()
     for (const int deletion : {EVENT_ID_HISTORY_CLEARED, EVENT_ID_HISTORY_ITEM_DELETED})
         WhenAnnounced(*this, deletion, [this] {
             if (!IsEmpty())
-                Refresh(false, false);
+                LoadAll(false, false);
         });
     return true;
 }
@@ -44,6 +44,14 @@ void CFollowingPageWindow::Refresh(bool show_toast, bool announce_newest)
     }
     if (token_.empty())
         return ShowContent(false);
+    // Who has scrolled reads the recommendations, which have come a few at a time.
+    if (!show_toast && !announce_newest && client_->GetScrollPos().cy > 0)
+        return RenewFollowingRow();
+    LoadAll(show_toast, announce_newest);
+}
+
+void CFollowingPageWindow::LoadAll(bool show_toast, bool announce_newest)
+{
     const auto ask = [this](CPageLoad::Answer answer) {
         CDataCenter::GetInstance().RequestBingeWatching(token_, std::move(answer));
     };

@@ -22,6 +22,7 @@ private:
     void ArrangeCards(int width) override;
     void OnScroll() override;
 
+    void LoadAll(bool show_toast, bool announce_newest);
     void FillFollowingPage(std::vector<channel::FollowingDramaStruct> dramas);
     void FillFollowingRow(const std::vector<channel::FollowingDramaStruct>& dramas);
     void RenewFollowingRow();

@@ -6,6 +6,7 @@
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/controls/ScrollBar.h"
 #include "utility/String.h"
 
@@ -63,27 +64,35 @@ void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, CPageLoad
 {
     if (!has_content_)
         views_.Show(CPageViews::Loading);
+    const bool is_unasked = has_content_ && !show_toast && !announce_newest;
     const auto give_up = [this] {
         if (!has_content_)
             views_.Show(CPageViews::Failed);
     };
-    const auto fail = [this, give_up] {
+    const auto fail = [=, this] {
         LOG(ERROR) << "CListPageWindow::Load no answer for " << ws2s(GetWindowClassName()) << '.';
         give_up();
-        ShowFailureStrip([this] { Reload(true, false); });
+        if (!is_unasked)
+            ShowFailureStrip([this] { Reload(true, false); });
     };
     load_.Start({.ask = std::move(ask),
                  .show = [=, this, show = std::move(show)](const std::string& answer) -> std::optional<bool> {
                      more_.Stop();
+                     const int place = has_content_ && !announce_newest ? client_->GetScrollPos().cy : 0;
                      if (!show(answer))
                          return std::nullopt;
                      HideFailureStrip();
+                     if (place > 0) {
+                         LayOutNow(*this);
+                         client_->SetScrollPosY(place);
+                     }
                      return !announce_newest || has_content_ || load_.IsRunning();
                  },
                  .fail = fail,
                  .give_up = give_up,
                  .with_toast = show_toast && has_content_, // else the page has a ring of its own
-                 .announce_newest = announce_newest});
+                 .announce_newest = announce_newest,
+                 .is_unasked = is_unasked});
 }
 
 void CListPageWindow::ShowContent(bool has_content)

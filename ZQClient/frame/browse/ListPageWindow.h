@@ -30,7 +30,8 @@ protected:
     virtual void ArrangeCards(int width) = 0;
     virtual void OnScroll() {} // also when the wheel turns at the end of the list
 
-    // What the page shows stays while this runs, and also when it fails. `show` ends with ShowContent, or loads on.
+    // What the page shows stays while this runs, and also when it fails. `show` ends with ShowContent, or loads on. The
+    // viewer stays at the same place, unless the news were asked for.
     void Load(std::function<void(CPageLoad::Answer)> ask, CPageLoad::Show show, bool show_toast = false,
               bool announce_newest = false);
     void ShowContent(bool has_content); // or the empty view

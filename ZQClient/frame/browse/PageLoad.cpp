@@ -14,6 +14,7 @@ namespace {
 
 constexpr std::uint64_t kPatience = 5000; // milliseconds
 constexpr auto kBeforeNextTry = 200ms;
+constexpr auto kBetweenUnaskedTries = 30s;
 
 } // namespace
 
@@ -59,9 +60,10 @@ void CPageLoad::OnAnswer(const std::string& answer)
     const std::optional<bool> shown = worth == data::Worth::Good ? steps.show(answer) : std::nullopt;
     const bool has_failed = !shown;
     const bool is_late = utility::time::GetAwakeTimeInMS() - load->started >= kPatience;
-    if (has_failed && worth != data::Worth::Refused && !is_late) {
+    if (has_failed && worth != data::Worth::Refused && (!is_late || steps.is_unasked)) {
         load_ = std::move(load);
-        nbase::PostDelayedTaskToThread(uthread::UI, load_->ToWeakCallback([this] { Ask(); }), kBeforeNextTry);
+        nbase::PostDelayedTaskToThread(uthread::UI, load_->ToWeakCallback([this] { Ask(); }),
+                                       is_late ? kBetweenUnaskedTries : kBeforeNextTry);
         return;
     }
     if (has_failed && steps.fail)

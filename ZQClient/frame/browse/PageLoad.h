@@ -10,7 +10,7 @@
 #include "platform/nbase/WeakCallback.h"
 
 // One load of a page, the same for every page: ask the service, try again for five seconds, show what came or say that
-// nothing did. It looks after the loading toast too.
+// nothing did. What nobody waits for is asked for until it comes. It looks after the loading toast too.
 //
 //     load_.Start({.ask = [token](auto answer) { CDataCenter::GetInstance().RequestMyReserveList(token, answer); },
 //                  .show = WhatIsReadBy(ParseList, [this](const auto& list) { return Fill(list); }),
@@ -33,6 +33,7 @@ public:
         const char* success = "00000"; // the code of a good answer
         bool with_toast = false;
         bool announce_newest = false; // the viewer asked for news: says that there is nothing newer
+        bool is_unasked = false;      // newer content for a page that has some
     };
 
     ~CPageLoad() { Stop(); }

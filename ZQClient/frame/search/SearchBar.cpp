@@ -287,10 +287,10 @@ bool CSearchBar::IsPageShown() const
     return platform::IsWindowVisible(GetPageWindow());
 }
 
-void CSearchBar::RefreshPage(bool announce_newest)
+void CSearchBar::RefreshPage(bool show_toast, bool announce_newest)
 {
     if (page_)
-        page_->Reload(true, announce_newest);
+        page_->Reload(show_toast, announce_newest);
 }
 
 void CSearchBar::ShowSearchAlbumEpisodesListWnd(const search::SearchResultItem& album, const CCustomBaseBox& card)

@@ -33,7 +33,7 @@ public:
 
     HWND GetPageWindow() const; // none before the first search
     bool IsPageShown() const;
-    void RefreshPage(bool announce_newest);
+    void RefreshPage(bool show_toast, bool announce_newest);
 
     // Sees the messages of the main window first; true for one that is used up.
     bool HandleMessage(UINT message, WPARAM wParam);

@@ -1,5 +1,6 @@
 #include "ZQClient/frame/search/SearchPageWindow.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
@@ -123,14 +124,16 @@ void CSearchPageWindow::Refresh(bool show_toast, bool announce_newest)
         if (const auto on_answered = std::exchange(on_answered_, nullptr))
             on_answered();
     };
-    Load([this](CPageLoad::Answer answer) { Ask({}, std::move(answer)); }, WhatIsReadBy(ParseSearchResult, show),
-         show_toast, announce_newest);
+    // As many as there are: the viewer may be anywhere among them.
+    const int count = std::max(kPageSize, static_cast<int>(results_.size()));
+    Load([this, count](CPageLoad::Answer answer) { Ask({}, count, std::move(answer)); },
+         WhatIsReadBy(ParseSearchResult, show), show_toast, announce_newest);
 }
 
-void CSearchPageWindow::Ask(const std::string& cursor, CPageLoad::Answer answer) const
+void CSearchPageWindow::Ask(const std::string& cursor, int count, CPageLoad::Answer answer) const
 {
     CDataCenter::GetInstance().RequestSearchWithKeyWord(
-        GetViewerToken(), {.searchKeyWord = ws2s(keyword_), .size = kPageSize, .sort = cursor}, std::move(answer));
+        GetViewerToken(), {.searchKeyWord = ws2s(keyword_), .size = count, .sort = cursor}, std::move(answer));
 }
 
 void CSearchPageWindow::LoadSearchResults(std::vector<SearchResultItem> results)
@@ -171,7 +174,7 @@ void CSearchPageWindow::OnScroll()
             card->HandlePosterImage();
 
     if (!cursor_.empty() && results_.size() < kMostResults && IsNearEnd(kAhead))
-        LoadMore([this](CPageLoad::Answer answer) { Ask(cursor_, std::move(answer)); },
+        LoadMore([this](CPageLoad::Answer answer) { Ask(cursor_, kPageSize, std::move(answer)); },
                  WhatIsReadBy(ParseSearchResult, [this](auto page) { AppendSearchResults(std::move(page.results)); }));
 }
 

@@ -27,7 +27,7 @@ private:
     void OnScroll() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
-    void Ask(const std::string& cursor, CPageLoad::Answer answer) const;
+    void Ask(const std::string& cursor, int count, CPageLoad::Answer answer) const;
     void LoadSearchResults(std::vector<search::SearchResultItem> results);
     void AppendSearchResults(std::vector<search::SearchResultItem> results);
     void ReportExposure() const;

@@ -711,8 +711,10 @@ void CMainFrameChannel::RotateBanner()
 bool CMainFrameChannel::RefreshChannelPage(int page_id, Refresh refresh)
 {
     const ChannelNavigatorStruct* item = FindItem(page_id);
-    if (!item)
+    const auto page = channels_.find(page_id);
+    if (!item || page == channels_.end())
         return false;
+    refresh.is_unasked = !refresh.with_toast && !HasNothing(*page->second.list);
     RequestChannelPageData(item->idText, refresh);
     return true;
 }

@@ -162,7 +162,7 @@ bool CMainFrameTopBar::RefreshCurrentTopBarPage()
     } else if (search_->IsPageShown()) {
         if (!AllowRefresh())
             return false;
-        search_->RefreshPage(true);
+        search_->RefreshPage(true, true);
     }
     return true;
 }
@@ -174,7 +174,7 @@ void CMainFrameTopBar::RefreshAllTopBarPages(bool show_toast)
     else if (personal_center_)
         personal_center_->refresh_mark = {.needsRefresh = true, .showToastOnRefresh = show_toast};
     if (search_->IsPageShown())
-        search_->RefreshPage(false);
+        search_->RefreshPage(show_toast, false);
     search_->GetHotSearches().RequestHotSearchLists();
 }
 

@@ -92,6 +92,14 @@ TEST_CASE("Favourites are deleted while the service fails once")
     CHECK(TitleOf(viewer, kFavourites, 1) == third);
     CHECK(viewer.service.CountRequests(kAddresses) == 0); // no tick has played anything
 
+    // They stay when the service does not tell them again.
+    viewer.service.Spoil(std::string(R"({"code": "A0404", "path": ")") + kFindFavourites + "\", \"times\": 1}");
+    const int asked = viewer.service.CountRequests(kFindFavourites);
+    Use(viewer, "main_refresh_btn");
+    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, asked + 1));
+    CHECK_FALSE(WaitUntil([&] { return Cards(viewer, kFavourites).size() != 3; }, 2000));
+    CHECK_FALSE(viewer.reader.Find("net_refresh", 0));
+
     // The service has the same, and outside the edit mode a click plays.
     const desktop::Element old_card = Cards(viewer, kFavourites).at(0);
     Use(viewer, "main_refresh_btn");

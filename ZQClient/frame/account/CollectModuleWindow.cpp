@@ -47,8 +47,8 @@ bool CCollectModuleWindow::Fill(const std::string& answer)
     const auto page = ParseCollectFind(answer);
     if (!page)
         return false;
-    Clear();
     grid_.ArrangeCards(GetWindowPos().GetWidth());
+    Clear();
     AddPage(*page);
     return true;
 }

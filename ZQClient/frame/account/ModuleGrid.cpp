@@ -24,12 +24,6 @@ void CModuleGrid::Adopt(CModuleAlbumBox* card)
         card->SetItemSize(card_size_);
 }
 
-void CModuleGrid::Clear()
-{
-    tiles_->RemoveAll();
-    list_->SetScrollPosY(0);
-}
-
 void CModuleGrid::ArrangeCards(int width)
 {
     const int columns = CountColumns(kColumns, width);

@@ -36,7 +36,7 @@ public:
         return cards;
     }
     void Remove(ui::Control* card) { tiles_->Remove(card); }
-    void Clear();
+    void Clear() { tiles_->RemoveAll(); } // with as many new cards the viewer stays at the same place
     bool IsEmpty() const { return tiles_->GetCount() == 0; }
 
     void ArrangeCards(int width); // of the module

@@ -16,8 +16,7 @@ bool CServiceModuleWindow::InitModule()
         !FindParts(GetRoot(), {{L"main_tab", main_tab_}}))
         return false;
     ShowPage(L"empty_box");
-    WhenAnnounced(*this, EVENT_ID_USER_INFO_UNREACHABLE,
-                  [this](void* is_unreachable) { net_disconnect_box_->SetVisible(is_unreachable || has_failed_); });
+    WhenAnnounced(*this, EVENT_ID_USER_INFO_UNREACHABLE, [this] { ShowFailure(); });
     return true;
 }
 
@@ -28,7 +27,7 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
     CLoginInterface* login = GetLoginInterface();
     // Who could not be asked for yet may have something here.
     has_failed_ = !login->IsLoggedIn() && !login->GetSavedUserInfo().token.empty();
-    net_disconnect_box_->SetVisible(has_failed_ || login->IsUserInfoUnreachable());
+    ShowFailure();
     if (!login->IsLoggedIn())
         return ShowContent();
     if (IsEmpty())
@@ -42,19 +41,26 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
     };
     load_.Start({.ask = [this](CPageLoad::Answer then) { Ask(GetLoginInterface()->GetToken(), std::move(then)); },
                  .show = show,
-                 .fail = [this] { OnFailed(); },
+                 .fail = [=, this] { OnFailed(with_loading_toast); },
                  .give_up = [this] { ShowContent(); },
                  .with_toast = with_loading_toast && !IsEmpty(), // else the page has a ring of its own
                  .announce_newest = with_result_toast});
 }
 
-void CServiceModuleWindow::OnFailed()
+void CServiceModuleWindow::OnFailed(bool was_asked)
 {
     LOG(ERROR) << utility::string::ws2s(GetWindowClassName()) << "::OnResponse get data empty.";
-    Clear();
     ShowContent();
-    has_failed_ = true;
-    net_disconnect_box_->SetVisible(true);
+    has_failed_ = IsEmpty();
+    ShowFailure();
+    if (was_asked && !IsEmpty())
+        ShowFailureToast();
+}
+
+// In place of nothing else.
+void CServiceModuleWindow::ShowFailure()
+{
+    net_disconnect_box_->SetVisible(IsEmpty() && (has_failed_ || GetLoginInterface()->IsUserInfoUnreachable()));
 }
 
 void CServiceModuleWindow::OnNetRefreshClicked()

@@ -32,7 +32,8 @@ protected:
     CPageLoad load_;
 
 private:
-    void OnFailed();
+    void OnFailed(bool was_asked);
+    void ShowFailure();
     void OnNetRefreshClicked();
 
     ui::TabBox* main_tab_ = nullptr;

@@ -61,8 +61,8 @@ bool CSubscribeModuleWindow::Fill(const std::string& answer)
     const auto reminders = channel::subscribe_parser::parse(answer);
     if (!reminders)
         return false;
-    Clear();
     ArrangeCards(GetWindowPos().GetWidth());
+    Clear();
     for (const channel::SubscribeAlbumStruct& reminder : *reminders) {
         if (reminder.id != 0 && reminder.status == 0) {
             not_launched_.Add<CNotLaunchedSubscribeModuleBox>()->SetSubscribeAlbumData(reminder);

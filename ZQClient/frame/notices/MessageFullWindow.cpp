@@ -1,5 +1,6 @@
 #include "ZQClient/frame/notices/MessageFullWindow.h"
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/ui/cards/SystemMessageGroupBox.h"
 
 void CMessageFullWindow::InitWindow()
@@ -11,6 +12,7 @@ void CMessageFullWindow::InitWindow()
         if (messages_.GetList().GetScrollPos().cy > 0)
             LoadMoreAtEnd();
     });
+    WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] { End(Cancelled); }); // the next page would be another viewer's
     LoadNextPage();
 }
 

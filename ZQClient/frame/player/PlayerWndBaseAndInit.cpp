@@ -94,12 +94,6 @@ bool CPlayerWndBaseAndInit::InitWnd_InitControl()
     return true;
 }
 
-bool CPlayerWndBaseAndInit::InitWnd_InitPos()
-{
-    TakeFirstSize();
-    return true;
-}
-
 void CPlayerWndBaseAndInit::TakeFirstSize()
 {
     CMainInterface* main = GetMainInterface();

@@ -119,7 +119,7 @@ protected:
     // ---- The steps of the start, in their order. False ends it.
     virtual bool InitWnd_InitControl();
     virtual bool InitWnd_InitListener() { return true; }
-    virtual bool InitWnd_InitPos();
+    virtual bool InitWnd_InitPos() { return true; }
     void TakeFirstSize(); // on the monitor where the main window is now
 
     virtual void OnCloseWnd(); // the close step: the viewer closes the window

@@ -179,3 +179,39 @@ TEST_CASE("A quality that is chosen before the first picture and does not come l
         service.Control("DELETE", "weather");
     });
 }
+
+TEST_CASE("Another quality comes however long it takes on a slow line, or has to wait for the film")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        const ui::Control& word = Theatre::Find(player.GetCoverHWND(), L"speed_tip");
+        float speed = 1;
+        int back_ms = 0;
+        SUBCASE("slow line")
+        {
+            service.Control("POST", "weather",
+                            R"({"path": "/films/lantern-tide/1.QUIBO_SD.mkv", "times": 1, "rate": 20000})");
+        }
+        SUBCASE("half speed, and the viewer goes back")
+        {
+            speed = 0.5;
+            back_ms = 10000;
+        }
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 20000, speed, "QUIBO_LD");
+        REQUIRE(PlaysOn(player));
+        REQUIRE(Theatre::WaitUntil([&] { return !word.IsVisible(); }));
+        service.Control("DELETE", "requests");
+        CHECK(player.ChangeResolution("QUIBO_SD", 0, 1));
+        REQUIRE(Theatre::WaitUntil(
+            [&] { return service.Control("GET", "requests?path=/films/*").find("QUIBO_SD") != std::string::npos; }));
+        if (back_ms > 0)
+            player.SeekTo(player.GetTime() - back_ms);
+        bool has_failed = false;
+        CHECK(Theatre::WaitUntil([&] {
+            has_failed |= word.IsVisible();
+            return has_failed || player.GetCurrentDefinition() == "QUIBO_SD";
+        }));
+        CHECK_FALSE(has_failed);
+        player.ClosePlayer();
+        service.Control("DELETE", "weather");
+    });
+}

@@ -46,6 +46,8 @@ void CPlayerWndPlaying::OnBackAddress(const std::string& definition, const std::
     const int start = FindBackStart();
     if (start < 0)
         return PostponeDefinition();
+    stream_start_ = looks_;
+    arrivals_.Restart();
     DoInternalBackPlay({.url = info.mediaUrl, .start_ms = start, .rate = wish_.speed});
     back_.record.url = info.mediaUrl;
     back_.record.definition = info.currentDefinition.empty() ? definition : info.currentDefinition;

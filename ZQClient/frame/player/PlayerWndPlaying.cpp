@@ -230,12 +230,17 @@ void CPlayerWndPlaying::CheckProgress()
     ++looks_;
     const bool is_starting = play_state_ == PLAY_STATE_STARTING;
     const bool expects_progress = is_starting || play_state_ == PLAY_STATE_PLAYING;
-    if (!expects_progress ||
-        (is_starting && looks_ - stream_start_ < kLongestStart && arrivals_.TakeBytes() >= kLeastBytesInSecond))
+    const auto still_arrives = [this](int longest) {
+        return looks_ - stream_start_ < longest && arrivals_.TakeBytes() >= kLeastBytesInSecond;
+    };
+    if (!expects_progress || (is_starting && still_arrives(kLongestStart)))
         last_progress_ = looks_;
     // An engine that runs dry does not always say so.
     if (cover_ && play_state_ == PLAY_STATE_PLAYING)
         cover_->ShowLoading(utility::time::GetAwakeTimeInMS() - last_time_ms_ > kDryAfterMs);
+    // Where it pauses, it waits for the film.
+    if (HasBackStream() && (back_.pause != 0 || still_arrives(kPatience)))
+        back_progress_ = looks_;
     if (!back_.record.definition.empty() && looks_ - back_progress_ > kBackPatience)
         KeepDefinition();
     if (looks_ - last_progress_ > AtTry(kStalledAfter, tries_) || (expects_progress && PlaysUnseen()))

@@ -144,18 +144,20 @@ TEST_CASE("Who takes another quality because the film stands goes on where it st
     });
 }
 
-TEST_CASE("A film that went on by itself comes back with its window")
+TEST_CASE("A film that went on by itself comes back with its window, a small one as well")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
         player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, "QUIBO_LD");
         REQUIRE(Theatre::Plays(player));
         player.SeekTo(player.GetPlayInfo().record.durationMs - 2000);
         REQUIRE(Theatre::WaitUntil([&] { return player.GetPlayInfo().record.isContinuousPlay; }));
+        Theatre::Find(player.GetHWND(), L"player_small_wnd_btn").Activate();
         const std::function<void()> watch_on = player.GetWayBack();
         player.ClosePlayer();
         REQUIRE(watch_on);
         watch_on();
         CHECK(platform::IsWindowVisible(player.GetHWND()));
+        CHECK(ui::UiRect(platform::GetWindowRect(player.GetHWND())).GetHeight() < 300);
         player.ClosePlayer();
     });
 }

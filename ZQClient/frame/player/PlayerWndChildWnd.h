@@ -68,6 +68,7 @@ protected:
     void ShowSidebarArea(bool show); // for now; the next album comes in the display mode that the viewer chose
     void LoadSidebar(const channel::DramaDetailStruct& detail, const std::string& episode_id);
     void ResetSidebar();
+    void EnterSmallWindowMode();
     int LeaveSmallWindow(bool closing);
     // What needs the buttons of the whole window ends full screen. In the small window it waits until the viewer leaves
     // that, which would grow over whatever else he does.
@@ -94,7 +95,6 @@ private:
     void OnWindowPosChanged(const WINDOWPOS& position);
     void FocusPicture();
     bool OnKeyUp(int key);
-    void EnterSmallWindowMode();
     void CloseSmallWindow();
     void ForgetAfterSmallWindow();
     void FollowDesktop();

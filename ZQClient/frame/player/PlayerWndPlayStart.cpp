@@ -126,8 +126,13 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
     wish.is_continuous = false; // whoever is here then begins it, and needs its window
     if (wish.pause != PLAY_STATE_PAUSED)
         wish.pause = 0; // what the film waited for is over by then
+    const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
     return ToWeakCallback(
-        [this, wish, known = wish.is_online ? channel::DramaDetailStruct() : drama_detail_] { PlayWish(wish, known); });
+        [this, wish, is_small, known = wish.is_online ? channel::DramaDetailStruct() : drama_detail_] {
+            if (is_small)
+                EnterSmallWindowMode();
+            PlayWish(wish, known);
+        });
 }
 
 void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& known)

@@ -29,7 +29,7 @@ class Player : public EmptyPlayer {
     {
         done += "go on with " + id + " " + episode + " at " + std::to_string(start);
         CHECK(definition.empty()); // the viewer's choice holds, not what another device showed
-        CHECK(rate == (episode == "77" ? 1.5F : 1));
+        CHECK(rate == (episode == "77" ? 1.5F : 0));
         return true;
     }
 };

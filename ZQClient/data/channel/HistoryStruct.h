@@ -42,7 +42,7 @@ struct HistoryAlbumStruct : HistoryLooks {
     std::uint64_t timestamp = 0; // when the film last moved there, by the service's clock, in milliseconds
     bool finish = false;
     int realPlayTime = 0;
-    double rate = 1.0;
+    double rate = 0; // as the viewer chose last: the service knows none
     std::string backendHistoryId;
     std::uint64_t backendUid = 0;
     std::uint64_t backendTag = 0;

@@ -32,7 +32,7 @@ bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct
 std::string StartPlaying(const PlaySourceInfo& source, const CardContent& content,
                          const channel::HistoryAlbumStruct& place);
 std::string StartEpisode(const PlaySourceInfo& source, const CardContent& content, int number);
-// As from the history also when that knows nothing of it: at the usual speed then, not the one that was chosen last.
+// As from the history also when that knows nothing of it.
 std::string StartFromHistory(const PlaySourceInfo& source, const std::string& content_id, int category);
 
 int StartOf(const channel::HistoryAlbumStruct& record); // in milliseconds, whatever the service has told

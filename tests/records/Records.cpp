@@ -204,23 +204,27 @@ TEST_CASE("a drama's episodes")
             result.push_back(episode.seriesNo);
         return result;
     };
-    const std::string lists = R"("definitionList":[{"description":"1080P"}],"subtitlingList":null)";
-    const auto episode = [&](int number) {
-        return R"({"id":1234,"seriesNo":)" + std::to_string(number) + "," + lists + "}";
+    const std::string lists = R"("definitionList":[{"description":"1080P"}],"subtitlingList":[{"language":1}])";
+    const auto episode = [&](int id, int number) {
+        return R"({"id":)" + std::to_string(id) + R"(,"seriesNo":)" + std::to_string(number) + "," + lists + "}";
     };
-    CHECK(numbers("[" + episode(5) + "," + episode(0) + "]") == std::vector{1, 2});
-    CHECK(numbers("[" + episode(0) + "," + episode(7) + "]") == std::vector{0, 7});
+    CHECK(numbers("[" + episode(1, 5) + "," + episode(2, 0) + "]") == std::vector{1, 2});
+    CHECK(numbers("[" + episode(1, 0) + "," + episode(2, 7) + "]") == std::vector{0, 7});
+    // Each is there once; one that can't be read is not.
+    CHECK(numbers("[" + episode(1, 1) + "," + episode(2, 2) + "," + episode(2, 2) + "," + episode(3, 3) + "]") ==
+          std::vector{1, 2, 3});
+    const std::string broken = R"({"id":"1",)" + lists + R"(},{"id":2,"subtitlingList":[]})";
+    CHECK(numbers("[" + episode(1, 4) + "," + broken + "]") == std::vector{4});
 
-    const auto drama = detail("[" + episode(1) + R"(,{"id":"1",)" + lists + R"(},{"id":2,"subtitlingList":[]}])");
-    REQUIRE(drama.episodeVo.size() == 3);
+    const auto drama = detail("[" + episode(1234, 1) + "," + episode(5, 2) + "]");
+    REQUIRE(drama.episodeVo.size() == 2);
     CHECK(drama.episodeVo[0].id == "1234");
     CHECK(drama.episodeVo[0].definitionList.at(0).is1080);
+    CHECK(drama.episodeVo[0].subtitlingList.empty()); // a broken one costs no episode
     for (const auto& one : drama.episodeVo) {
         CHECK(one.dramaId == "9");
         CHECK(one.category == 1);
     }
-    CHECK(drama.episodeVo[1].id.empty());
-    CHECK(drama.episodeVo[2].id.empty());
     CHECK(drama.reserveNum == "1.0K");
     CHECK(drama.likeList.at(0).id == channel::kNoDramaId);
     CHECK(drama.likeList.at(1).id == 42);

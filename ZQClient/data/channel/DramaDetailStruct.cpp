@@ -1,5 +1,7 @@
 #include "ZQClient/data/channel/DramaDetailStruct.h"
 
+#include <unordered_set>
+
 #include "ZQClient/data/channel/BadgeTable.h"
 #include "ZQClient/data/json/Answer.h"
 
@@ -11,7 +13,7 @@ constexpr auto Table(Of<DefinitionStruct>)
 {
     using R = DefinitionStruct;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("code", &R::code),
         Member("description", &R::description),
         Then{[](R& definition) { definition.is1080 = definition.description.find("1080") != std::string::npos; }},
@@ -22,7 +24,7 @@ constexpr auto Table(Of<SubTitleStruct>)
 {
     using R = SubTitleStruct;
     return Record{
-        kBreaksAll,
+        kIsLeftOut,
         Member("translateType", &R::translateType),
         Member("language", &R::language),
         Member("languageAbbr", &R::languageAbbr),
@@ -34,7 +36,7 @@ constexpr auto Table(Of<EpisodeStruct>)
 {
     using R = EpisodeStruct;
     return Record{
-        kBecomesDefault,
+        kIsLeftOut, // without an id it can't be played
         As<NumberAsText<std::uint64_t>>("id", &R::id),
         Member("totalTime", &R::totalTime),
         Member("seriesNo", &R::seriesNo),
@@ -123,9 +125,12 @@ constexpr auto Table(Of<RefDramaStruct>)
 
 namespace {
 
-// Some series come without numbers. Every episode also tells which drama it belongs to.
+// An episode is found by its id, so one that is listed again would lead back to where it stood first. Some series come
+// without numbers. Every episode also tells which drama it belongs to.
 void CompleteEpisodes(DramaDetailStruct& detail)
 {
+    std::unordered_set<std::string> ids;
+    std::erase_if(detail.episodeVo, [&](const EpisodeStruct& episode) { return !ids.insert(episode.id).second; });
     const bool unnumbered = !detail.episodeVo.empty() && detail.episodeVo.back().seriesNo <= 0;
     int number = 0;
     for (EpisodeStruct& episode : detail.episodeVo) {

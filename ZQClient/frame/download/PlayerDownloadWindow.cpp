@@ -89,8 +89,6 @@ void CPlayerDownloadWindow::AddEpisodes(ui::Box& parent)
     parent.Add(grid);
     grid->ApplyClass(L"episode_grid");
     for (const channel::EpisodeStruct& episode : album_.episodeVo) {
-        if (episode.id.empty() || episodes_.contains(episode.id))
-            continue;
         auto* box = new ui::CheckBox;
         box->SetName(L"download_episode_" + std::to_wstring(episode.seriesNo));
         grid->Add(box);

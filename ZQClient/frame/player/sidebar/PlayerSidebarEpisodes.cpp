@@ -61,10 +61,7 @@ bool CPlayerSidebarWindow::LoadSelector()
     shows_vip_marks_ = LacksVip();
     FillHeader();
 
-    std::vector<const channel::EpisodeStruct*> episodes;
-    for (const channel::EpisodeStruct& episode : drama_detail_.episodeVo)
-        if (!episode.id.empty())
-            episodes.push_back(&episode);
+    const std::vector<channel::EpisodeStruct>& episodes = drama_detail_.episodeVo;
     const int count = static_cast<int>(episodes.size());
     show_all_episodes_->SetVisible(count > kColumns * kMostRows);
     episode_list_->SetFixedHeight(kRowHeight * std::clamp(RowsFor(count), 1, kMostRows));
@@ -77,7 +74,7 @@ bool CPlayerSidebarWindow::LoadSelector()
         page->SetFixedHeight(RowsFor(std::min(count, kPageSize)) * kRowHeight);
         episode_pages_->Add(page);
         for (int i = first; i < end; ++i)
-            AddEpisode(*episodes[static_cast<std::size_t>(i)], *page);
+            AddEpisode(episodes[static_cast<std::size_t>(i)], *page);
         AddEpisodesTab(first / kPageSize, first + 1, end);
     }
     const bool has_more_rows = tab_list_->GetCount() > 1;

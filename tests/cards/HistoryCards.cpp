@@ -48,8 +48,8 @@ class RecordingPlayer : public EmptyPlayer {
 public:
     std::string asked;
 
-    bool PlayEpisode(const std::string& id, int, const std::string& episode, const std::string&, const PlaySourceInfo&,
-                     int start, float, const std::string& definition) override
+    bool PlayFromHistory(const std::string& id, int, const std::string& episode, const std::string&,
+                         const PlaySourceInfo&, int start, float, const std::string& definition) override
     {
         asked = id + " " + episode + " at " + std::to_string(start);
         CHECK(definition.empty()); // as the viewer chose last

@@ -243,6 +243,42 @@ TEST_CASE("What is closed before its first picture has its place in the history"
     });
 }
 
+TEST_CASE("A series goes on with the next episode when the last one was seen to its end")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
+        const auto plays = [&](const char* episode) {
+            return Theatre::Plays(player) && player.GetPlayInfo().record.episodeId == episode;
+        };
+        const auto go_on = [&](const char* episode, int number, int seconds) {
+            player.ClosePlayer();
+            channel::HistoryAlbumStruct place;
+            place.contentId = kSeries;
+            place.contentEpisodeId = episode;
+            place.episodeNo = number;
+            place.progress = seconds;
+            place.totalDuration = 240;
+            history.Put(place);
+            player.PlayFromHistory(kSeries, 1, episode, {}, {}, seconds * 1000, 1, "QUIBO_LD");
+        };
+        go_on("1001002", 2, 235);
+        CHECK(plays("1001003"));
+        CHECK(player.GetTime() < 60'000);
+        go_on("1001002", 2, 200);
+        CHECK(plays("1001002"));
+        go_on("1001012", 12, 1000); // the last one
+        CHECK(plays("1001012"));
+        go_on("7", 5, 60); // it has another id since it was published anew
+        CHECK(plays("1001005"));
+        player.ClosePlayer();
+
+        player.Play("1018", 1, {}, {}, 0); // a trailer is no episode
+        CHECK(Theatre::Plays(player));
+        player.ClosePlayer();
+        CHECK_FALSE(history.Find("1018"));
+    });
+}
+
 TEST_CASE("A seek while a film loads is no picture, and one that the service cuts does not hold the film for long")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -177,11 +177,14 @@ void GoOn(Run& run)
     Expect(WaitUntil(shows_it, 30000), "the history does not begin with " + last.film.name);
     if (last.film.name.empty())
         return;
+    const int before = run.viewer.service.CountRequests(e2e::kAddresses);
     Expect(run.Click("title_text_1"), "the history closes by itself");
     const int length =
         e2e::AskDatabase("SELECT IFNULL(MAX(DURATION), 0) FROM play_history WHERE SEASON_ID = " + last.film.id);
-    if (length > 0 && last.seconds > length - 10) // was watched to its end
-        last.seconds = 0;
+    if (length > 0 && last.seconds >= length - 10) { // was watched to its end: the next one, if there is one
+        Expect(run.viewer.service.WaitForRequest(e2e::kAddresses, before + 1), "a click plays no film");
+        last = {e2e::LastFilm(run.viewer)};
+    }
     const int began = WatchFor(run, last.film);
     Expect(began >= last.seconds - 1 && began <= last.seconds + 10,
            "a film that was left at " + std::to_string(last.seconds) + " s goes on at " + std::to_string(began));

@@ -283,6 +283,8 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
         moved_at_ms_ = utility::time::GetTickCountInMS(); // it has just come there
     if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || duration_ms < 1)
         return;
+    if (channel::IsComing(drama_detail_)) // a trailer is no place in the series
+        return;
 
     const auto episode = std::ranges::find(drama_detail_.episodeVo, record.episodeId, &channel::EpisodeStruct::id);
 

@@ -46,6 +46,11 @@ Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid
             .source = source};
 }
 
+bool IsNearEnd(const channel::HistoryAlbumStruct& row, int position_ms)
+{
+    return row.totalDuration > 0 && position_ms / 1000 + kNearEndMs / 1000 >= row.totalDuration;
+}
+
 } // namespace
 
 // ---- What is asked for
@@ -80,7 +85,14 @@ bool CPlayerWndPlayStart::PlayFromHistory(const std::string& drama_id, int categ
                                           const std::string& uuid, const PlaySourceInfo& source, int start_ms,
                                           float rate, const std::string& definition)
 {
-    return PlayEpisode(drama_id, category, episode_id, uuid, source, start_ms, rate, definition);
+    Wish wish = MakeWish(drama_id, category, uuid, source, start_ms, rate, definition);
+    wish.episode_id = episode_id;
+    if (const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(episode_id)) {
+        wish.episode_index = row->episodeNo; // finds it when it was published anew
+        wish.was_seen = IsNearEnd(*row, start_ms);
+    }
+    PlayWish(wish);
+    return true;
 }
 
 bool CPlayerWndPlayStart::PlayUrl(const std::wstring& title, const std::string& url, const PlaySourceInfo& source)
@@ -113,7 +125,7 @@ void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, con
     wish.definition = download.quality;
 
     const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(download.episodeId);
-    if (row && StartOf(*row) / 1000 + kNearEndMs / 1000 >= row->totalDuration)
+    if (row && IsNearEnd(*row, StartOf(*row)))
         wish.position_ms = 0;
     PlayWish(wish, detail);
 }
@@ -336,6 +348,10 @@ void CPlayerWndPlayStart::StartEpisode()
             wish_.position_ms = 0; // it was in one that is no more
         const auto by_number = std::ranges::find(episodes, wish_.episode_index, &channel::EpisodeStruct::seriesNo);
         episode = by_number == episodes.end() ? &episodes.front() : &*by_number;
+    }
+    if (std::exchange(wish_.was_seen, false) && episode != &episodes.back()) {
+        ++episode;
+        wish_.position_ms = 0;
     }
     PlayRecord& record = front_.record;
     record.episodeId = wish_.episode_id = episode->id;

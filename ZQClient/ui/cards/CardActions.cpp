@@ -99,7 +99,7 @@ bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content, const c
     return true;
 }
 
-bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how)
+bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown)
 {
     CPlayerInterface* player = NeedPlayer();
     if (!player || shown.contentId.empty() || shown.contentEpisodeId.empty())
@@ -108,9 +108,8 @@ bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct
     const channel::HistoryAlbumStruct record = FindPlace(album.id, shown);
     const std::string uuid = utility::uuid::GenerateGUID();
     const PlaySourceInfo source = card.GetSource(album.title);
-    const auto play = how == Resume::AsEpisode ? &CPlayerInterface::PlayEpisode : &CPlayerInterface::PlayFromHistory;
-    (player->*play)(record.contentId, record.category, record.contentEpisodeId, uuid, source, StartOf(record),
-                    static_cast<float>(record.rate), kQualityChosenHere);
+    player->PlayFromHistory(record.contentId, record.category, record.contentEpisodeId, uuid, source, StartOf(record),
+                            static_cast<float>(record.rate), kQualityChosenHere);
     pingback::SendVideoPlayClick(uuid, source.title, record.contentId, record.category, source);
     if (album.id != 0)
         ReportContentClick(card, {static_cast<std::uint64_t>(album.id), album.category, album.title});

@@ -24,8 +24,7 @@ channel::HistoryAlbumStruct FindPlace(std::uint64_t content_id, const channel::H
 // player yet or no content.
 bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& told = {});
 // For the card of a history record.
-enum class Resume { FromHistory, AsEpisode };
-bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown, Resume how);
+bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown);
 
 // For those who report the click in their own way. They give the uuid of the play, or nothing. An episode goes on where
 // the viewer stopped only when it is the one watched last.

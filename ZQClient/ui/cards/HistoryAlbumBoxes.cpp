@@ -83,7 +83,7 @@ void CHistoryAlbumBox::ShowTexts()
 
 bool CHistoryAlbumBox::OnPlayClicked()
 {
-    if (!ResumeOnClick(*this, record_, Resume::AsEpisode))
+    if (!ResumeOnClick(*this, record_))
         return false;
     CEventBus::Instance().NotifyNumber(EVENT_ID_HISTORY_BOX_CHANGED, 0);
     return true;
@@ -104,7 +104,7 @@ bool CHistoryModuleAlbumBox::CustomInit()
                                                      {L"btn_del_history", delete_},
                                                      {L"corner_container", corner_}}))
         return false;
-    AttachClick([this](ui::EventArgs*) { return ResumeOnClick(*this, record_, Resume::FromHistory); });
+    AttachClick([this](ui::EventArgs*) { return ResumeOnClick(*this, record_); });
     WhenClicked(*delete_, [this] { OnDeleteClicked(); });
     When(*poster_, ui::EventType::MouseEnter, [this] { ShowDeleteButton(true); });
     const auto on_leave = [this](ui::EventArgs* event) {

@@ -163,6 +163,7 @@ void PresentSurface(HWND window, cairo_surface_t* picture, const RECT& part, std
 void SetCapture(HWND window);
 void ReleaseCapture();
 HWND GetCapture();
+bool IsQuickClick(); // the last press came soon after another one in the same place
 
 // One WM_MOUSEHOVER after the pointer has rested so long, and one WM_MOUSELEAVE; each must be asked for again.
 void TrackMouseLeave(HWND window);

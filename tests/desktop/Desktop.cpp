@@ -423,6 +423,7 @@ void Desktop::Press(int button)
 
 void Desktop::PressAgain(int button)
 {
+    pressed_ = std::chrono::steady_clock::now();
     XTestFakeButtonEvent(connection_->display, static_cast<unsigned>(button), True, 0);
     XSync(connection_->display, False);
 }

@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include <map>
+
 #include "tests/desktop/Desktop.h"
 #include "tests/uikit/LayoutWindow.h"
 #include "uikit/controls/Button.h"
@@ -190,6 +192,41 @@ TEST_CASE("The mouse reaches the control under it")
     if (window && !gone)
         window->SendMessage(WM_CLOSE);
     CHECK(gone);
+}
+
+TEST_CASE("The second of two quick clicks is not for what the first one has laid bare")
+{
+    desktop::Desktop& screen = Stage();
+    auto* window = new LayoutWindow(R"(<Window><Box>
+        <Button name="poster" width="stretch" height="stretch" bkcolor="#FF3DDBC4"/>
+        <Button name="other" width="150" height="100"/>
+        <Button name="arrow" width="150" height="100"/>
+      </Box></Window>)");
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    std::map<std::wstring, int> clicks;
+    for (const wchar_t* name : {L"poster", L"arrow", L"other"})
+        dynamic_cast<Button*>(window->FindControl(name))->AttachClick([&, name](EventArgs*) {
+            return ++clicks[name] > 0;
+        });
+    bool is_switch = false;
+    SUBCASE("the picture under an arrow") {}
+    SUBCASE("but for what takes its place, the other half of a switch")
+    {
+        is_switch = true;
+    }
+    window->FindControl(L"other")->SetVisible(is_switch);
+    window->FindControl(L"arrow")->AttachEvent(EventType::Click, [](EventArgs* event) {
+        event->sender->SetVisible(false);
+        return true;
+    });
+    CHECK(ShowsFirstButton(*window));
+    screen.DoubleClick({200, 150});
+    CHECK(WaitUntil([&] { return clicks[L"arrow"] == 1 && clicks[L"other"] == is_switch; }));
+    desktop::RunFor(700);
+    CHECK(clicks[L"poster"] == 0);
+    screen.Click({200, 150});
+    CHECK(WaitUntil([&] { return clicks[is_switch ? L"other" : L"poster"] == 1 + is_switch; }));
+    platform::DestroyWindow(window->GetHWND());
 }
 
 TEST_CASE("Tab goes round the controls and types nothing")

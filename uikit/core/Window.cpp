@@ -340,7 +340,7 @@ void Window::DetachWindowPaint(const EventCallback& handler)
 bool Window::AttachRoot(Box* root)
 {
     SetFocusControl(nullptr);
-    last_focus_ = key_down_ = new_hover_ = hover_ = pressed_ = nullptr;
+    last_focus_ = key_down_ = new_hover_ = hover_ = pressed_ = last_pressed_ = nullptr;
     if (root_)
         AddDelayedCleanup(root_);
     root_ = root;

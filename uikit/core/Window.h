@@ -224,6 +224,7 @@ private:
     void OnMouseLeave();
     void OnMouseHover(LPARAM lParam);
     void OnPress(EventType type, WPARAM wParam, LPARAM lParam);
+    bool IsMeant(Control& control);
     void OnRelease(EventType type, WPARAM wParam, LPARAM lParam);
     void OnContextMenu(WPARAM wParam, LPARAM lParam);
     void OnMouseWheel(WPARAM wParam, LPARAM lParam);
@@ -285,6 +286,8 @@ private:
     Ref<Control> new_hover_;  // under the mouse
     Ref<Control> hover_;      // has been told that the mouse entered
     Ref<Control> pressed_;
+    Ref<Control> last_pressed_;
+    UiRect last_pressed_place_;
     Ref<Control> key_down_;
     Ref<Control> tooltip_control_;
     std::wstring tooltip_text_;

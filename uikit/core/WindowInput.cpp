@@ -263,7 +263,7 @@ void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
     const Window* owner = control ? control->GetWindow() : nullptr;
     // A press may go to a control of a child window that a finder has named.
     const bool child = type == EventType::ButtonDown && owner && platform::GetParent(owner->GetHWND()) == hwnd_;
-    if (!owner || (owner != this && !child))
+    if (!owner || (owner != this && !child) || !IsMeant(*control))
         return;
     pressed_ = control;
     if (type != EventType::InternalDoubleClick)
@@ -273,6 +273,19 @@ void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
     SetCapture();
     if (pressed_)
         pressed_->SendEvent(type, wParam, lParam, 0, point);
+}
+
+// Whoever clicks fast means what lay there at the first click, not what has come to lie there since: the poster under
+// an arrow that has gone, the film under a window that has grown. What stands in the same place takes over: the other
+// half of a switch, the next row's button.
+bool Window::IsMeant(Control& control)
+{
+    const bool is_other = last_pressed_ != &control && last_pressed_place_ != control.GetPos();
+    if (is_other && platform::IsQuickClick())
+        return false;
+    last_pressed_ = &control;
+    last_pressed_place_ = control.GetPos();
+    return true;
 }
 
 void Window::OnRelease(EventType type, WPARAM wParam, LPARAM lParam)

@@ -31,8 +31,10 @@ struct Click {
     unsigned button = 0;
     Time time = 0;
     POINT place;
+    bool is_second = false;
 } last_click;
 bool is_stray = false; // the button that is held
+bool is_quick = false; // it followed another press at once
 
 struct Hover {
     HWND window = nullptr;
@@ -89,9 +91,9 @@ void WatchHover()
 
 // ---- Buttons
 
-bool IsSecondClick(const XButtonEvent& event, Time longest)
+bool FollowsLastClick(const XButtonEvent& event, Time longest)
 {
-    return last_click.window && last_click.button == event.button && event.time - last_click.time <= longest &&
+    return last_click.button == event.button && event.time - last_click.time <= longest &&
            std::abs(event.x_root - last_click.place.x) <= DoubleClickDistance &&
            std::abs(event.y_root - last_click.place.y) <= DoubleClickDistance;
 }
@@ -99,6 +101,8 @@ bool IsSecondClick(const XButtonEvent& event, Time longest)
 UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
 {
     const bool left = event.button == Button1;
+    if (event.type == ButtonPress)
+        is_quick = FollowsLastClick(event, SlowClickTime);
     if (event.button == Button2)
         return hit != HTCLIENT ? WM_NULL : event.type == ButtonPress ? WM_MBUTTONDOWN : WM_MBUTTONUP;
     if (event.type == ButtonRelease) {
@@ -110,11 +114,13 @@ UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
     }
     // With the first click a window has closed or another one opened there. Nobody has chosen what lies there now.
     const bool is_same_window = last_click.window == record->handle;
-    const bool again = is_same_window && IsSecondClick(event, DoubleClickTime);
-    is_stray = !is_same_window && IsSecondClick(event, SlowClickTime);
-    if (is_stray)
+    const bool again = is_same_window && !last_click.is_second && FollowsLastClick(event, DoubleClickTime);
+    is_stray = is_quick && !is_same_window;
+    if (is_stray) {
+        last_click.time = event.time; // whoever goes on clicking has not looked yet
         return WM_NULL;
-    last_click = {again ? nullptr : record->handle, event.button, event.time, {event.x_root, event.y_root}};
+    }
+    last_click = {record->handle, event.button, event.time, {event.x_root, event.y_root}, again};
     if (hit != HTCLIENT)
         return !left ? WM_NULL : again ? WM_NCLBUTTONDBLCLK : WM_NCLBUTTONDOWN;
     if (!left)
@@ -323,6 +329,11 @@ void ReleaseCapture()
 HWND GetCapture()
 {
     return capture;
+}
+
+bool IsQuickClick()
+{
+    return is_quick;
 }
 
 void TrackMouseLeave(HWND window)

@@ -76,6 +76,7 @@ TEST_CASE("subtitles are there, one shows, it goes and comes, and a replay keeps
         CHECK(player.GetPlayerSubtitleList().size() == count);
         CHECK(player.GetPlayerSubtitleList().front().languageAbbr == "es");
         CHECK(player.GetSubtitle() == player.GetPlayerSubtitleList().front().trackId);
+        CHECK(player.GetSubtitleLanguage() == player.GetPlayerSubtitleList().front().language); // which the list marks
         environment.language_code = language;
 
         const channel::SubTitleStruct last = player.GetSubtitles().back();

@@ -197,14 +197,9 @@ bool CPlayerWndPlayCtrl::ChangeResolution(const std::string& definition, int, in
 
 void CPlayerWndPlayCtrl::LoadSubtitles()
 {
-    const std::string wanted = CZQClientEnvManager::GetInstance().GetSettings().subtitle.name;
     const bool off = GetSubtitleMode() == SUBTITLE_OFF;
     std::vector<channel::SubTitleStruct> subtitles = front_.record.subtitles;
-    // Until the viewer has chosen any, it is the interface's language.
-    const auto chosen = wanted.empty()
-                            ? std::ranges::find(subtitles, CZQClientEnvManager::GetInstance().GetLanguageCode(),
-                                                &channel::SubTitleStruct::languageAbbr)
-                            : std::ranges::find(subtitles, wanted, &channel::SubTitleStruct::language);
+    const auto chosen = std::ranges::find(subtitles, GetSubtitleLanguage(), &channel::SubTitleStruct::language);
     if (chosen != subtitles.end())
         std::rotate(subtitles.begin(), chosen, chosen + 1);
 
@@ -250,9 +245,14 @@ bool CPlayerWndPlayCtrl::SetSubtitleLanguage(const std::string& language, int mo
     });
 }
 
+// The interface's until the viewer has chosen any.
 std::string CPlayerWndPlayCtrl::GetSubtitleLanguage()
 {
-    return CZQClientEnvManager::GetInstance().GetSettings().subtitle.name;
+    const std::string chosen = CZQClientEnvManager::GetInstance().GetSettings().subtitle.name;
+    const std::vector<channel::SubTitleStruct>& all = front_.record.subtitles;
+    const auto own = std::ranges::find(all, CZQClientEnvManager::GetInstance().GetLanguageCode(),
+                                       &channel::SubTitleStruct::languageAbbr);
+    return chosen.empty() && own != all.end() ? own->language : chosen;
 }
 
 int CPlayerWndPlayCtrl::GetSubtitleMode()

@@ -2,13 +2,32 @@
 
 #include <doctest/doctest.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <ctime>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include "ZQClient/data/env/EnvManager.h"
 #include "tests/player-window/Theatre.h"
 #include "utility/String.h"
+#include "utility/Time.h"
+
+namespace {
+
+std::atomic<int> slept = 0; // seconds
+
+} // namespace
+
+// Of the machine's clocks, one stands still while it sleeps.
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept
+{
+    const int result = static_cast<int>(syscall(SYS_clock_gettime, clock, time));
+    if (result == 0 && clock == CLOCK_BOOTTIME)
+        time->tv_sec += slept;
+    return result;
+}
 
 namespace {
 
@@ -49,6 +68,28 @@ bool PlaysOn(CPlayerInterface& player)
 constexpr const char* kSlowFilms = R"({"path": "/films/*", "rate": 90000})";
 
 } // namespace
+
+TEST_CASE("After a night a film waits for its viewer, who may have watched on elsewhere")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        CZQClientEnvManager& environment = CZQClientEnvManager::GetInstance();
+        environment.SetServerTime(utility::time::GetCurrentTimestampInMS());
+        player.PlayEpisodeOfDrama(kSeries, 1, 5, {}, {}, 0, 1, {});
+        REQUIRE(PlaysOn(player));
+        constexpr int night = 8 * 3600;
+        slept += night;
+        CHECK(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        const auto* watched = CLocalData::GetInstance().GetWatchHistory().Find(kSeries);
+        REQUIRE(watched);
+        CHECK(environment.GetServerTimestamp() - static_cast<std::int64_t>(watched->timestamp) > 1000 * (night - 60));
+
+        REQUIRE(player.Start());
+        CHECK(PlaysOn(player));
+        CHECK(player.GetPlayState() == PLAY_STATE_PLAYING);
+        player.ClosePlayer();
+        environment.SetServerTime(utility::time::GetCurrentTimestampInMS());
+    });
+}
 
 TEST_CASE("A downloaded film plays on after the machine has slept")
 {

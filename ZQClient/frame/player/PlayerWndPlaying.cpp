@@ -25,6 +25,7 @@ constexpr int kSeekToleranceMs = 1500;
 constexpr int kAllBuffered = 10000;
 constexpr int kNoticedStallMs = 2000;
 constexpr int kPictureWithinMs = 6000; // of playing
+constexpr int kNapMs = 60'000;         // in which nobody watches on elsewhere
 constexpr std::array kRetryAfterMs{200, 1000, 3000};
 
 // In looks
@@ -34,6 +35,12 @@ constexpr int kLongestSeek = 20;                   // that a buffer may take to 
 constexpr int kSurelyBuffering = 3;                // until then it may only have begun slowly
 constexpr int kPatience = 45;                      // of a viewer who is in the middle of watching
 constexpr int kBackPatience = 15;                  // what plays goes on meanwhile
+
+// Since the machine was started.
+std::int64_t TimeAsleep()
+{
+    return static_cast<std::int64_t>(utility::time::GetTickCountInMS() - utility::time::GetAwakeTimeInMS());
+}
 
 // The last one holds for all further tries.
 auto AtTry(const auto& times, int number)
@@ -89,8 +96,10 @@ void CPlayerWndPlaying::SetPlayState(int state, int sub_state)
 {
     if (!IsUnderway(state))
         platform::KillTimer(GetHWND(), kWatchTimer);
-    else if (!IsUnderway(play_state_))
+    else if (!IsUnderway(play_state_)) {
         platform::SetTimer(GetHWND(), kWatchTimer, kWatchEveryMs);
+        asleep_ms_ = TimeAsleep();
+    }
     if (state == PLAY_STATE_PLAYING && play_state_ != PLAY_STATE_PLAYING)
         last_time_ms_ = utility::time::GetAwakeTimeInMS(); // a pause is neither watched nor a stall
     CPlayerWndPlayStart::SetPlayState(state, sub_state);
@@ -107,6 +116,7 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
 {
     if (!has_stream_ || !IsUnderway(play_state_))
         return;
+    PauseAfterSleep();
     const bool is_first = IsLoading(play_state_);
     const std::uint64_t now = utility::time::GetAwakeTimeInMS();
     if (now - sought_at_ms_ < kSeekTakesMs && std::abs(position_ms - wish_.position_ms) > kSeekToleranceMs)
@@ -225,8 +235,18 @@ int CPlayerWndPlaying::PositionNow() const
     return wish_.position_ms + static_cast<int>(static_cast<float>(since) * wish_.speed);
 }
 
+// Who has closed the lid over a film may have watched on elsewhere. What plays on by itself would make the place here
+// the newer one.
+void CPlayerWndPlaying::PauseAfterSleep()
+{
+    const std::int64_t asleep = TimeAsleep();
+    if (asleep - std::exchange(asleep_ms_, asleep) > kNapMs)
+        Pause(PLAY_STATE_PAUSED);
+}
+
 void CPlayerWndPlaying::CheckProgress()
 {
+    PauseAfterSleep();
     ++looks_;
     const bool is_starting = play_state_ == PLAY_STATE_STARTING;
     const bool expects_progress = is_starting || play_state_ == PLAY_STATE_PLAYING;

@@ -33,6 +33,7 @@ private:
     void OnBuffering(int hundredths);
     void OnFirstFrame();
     void CheckProgress(); // once a second
+    void PauseAfterSleep();
     bool PlaysUnseen() const;
     bool HasPicture() const; // that moves, or pauses. A film that stands has nothing to lose.
     int PositionNow() const; // the engine tells it four times a second
@@ -53,6 +54,7 @@ private:
     std::uint64_t played_ms_ = 0;    // since the picture came
     std::uint64_t last_save_ms_ = 0; // of utility::time::GetAwakeTimeInMS, as the next one
     std::uint64_t last_time_ms_ = 0;
+    std::int64_t asleep_ms_ = 0; // how long the machine had slept when this was last looked at
     int back_lead_ms_ = 0;
 
     // Patience is counted in looks, one a second: while a machine sleeps nobody looks, and nothing is late.

@@ -456,6 +456,18 @@ TEST_CASE("of two places in a film the newer counts, whatever this computer's cl
     watch("film", 73, now());
     CHECK(place("film") == 73);
 
+    HistoryAlbumStruct series = Watched("series", 0, "");
+    for (const auto& [episode, progress] : {std::pair("left", 30), std::pair("next", 0)}) {
+        series.contentEpisodeId = episode;
+        series.progress = progress;
+        history.PutPlace(series, now());
+    }
+    CHECK(place("series") == 0);
+    REQUIRE(history.FindEpisode("left"));
+    CHECK(history.FindEpisode("left")->progress == 30);
+    history.Delete([](const auto& record) { return record.contentId == "series"; });
+    CHECK_FALSE(history.FindEpisode("left"));
+
     // The viewer's sign-in has ended meanwhile.
     watch("film", 80, now(), "7");
     CHECK(place("film") == 73);

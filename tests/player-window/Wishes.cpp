@@ -215,13 +215,17 @@ TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
 TEST_CASE("What is closed before its first picture has its place in the history")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
+        history.Delete([](const auto&) { return true; });
         service.Control("POST", "weather", kAddress + std::string(R"("delay": 2000, "times": 1})"));
         player.PlayEpisodeOfDrama(kSeries, 1, 2, {}, {}, 90'000, 1, {});
         REQUIRE(Theatre::WaitUntil([&] { return !player.GetDramaDetail().episodeVo.empty(); }));
         player.ClosePlayer();
-        const auto* watched = CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001002");
-        REQUIRE(watched);
-        CHECK(watched->progress == 90);
+        const auto is_as_before = [&] {
+            const auto* watched = history.Find(kSeries);
+            return watched && watched->contentEpisodeId == "1001002" && watched->progress == 90;
+        };
+        CHECK(is_as_before());
 
         // An episode that the service keeps back is not watched.
         service.Control("DELETE", "weather"); // the first one may have been closed before it asked for its address
@@ -229,7 +233,7 @@ TEST_CASE("What is closed before its first picture has its place in the history"
         player.PlayEpisodeOfDrama(kSeries, 1, 3, {}, {}, 0, 1, {});
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_NEXT_NEEDS_LOGIN));
         player.ClosePlayer();
-        CHECK(CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001002"));
+        CHECK(is_as_before());
 
         // Nor is one that does not load.
         service.Control("POST", "weather", kAddress + std::string(R"("code": "A0404"})"));
@@ -238,8 +242,33 @@ TEST_CASE("What is closed before its first picture has its place in the history"
         const auto& reason = Theatre::Find<ui::Label>(player.GetHWND(), L"invalid_reason");
         CHECK(reason.GetText().find(L"connection") == std::wstring::npos); // which is not to blame
         player.ClosePlayer();
+        CHECK(is_as_before());
+
+        // Nor is one that is closed before it can.
         service.Control("DELETE", "weather");
-        CHECK(CLocalData::GetInstance().GetWatchHistory().FindEpisode("1001002"));
+        service.Control("POST", "weather", kAddress + std::string(R"("delay": 2000, "times": 1})"));
+        player.PlayEpisodeOfDrama(kSeries, 1, 4, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::WaitUntil([&] { return player.GetPlayInfo().record.episodeId == "1001004"; }));
+        player.ClosePlayer();
+        CHECK(is_as_before());
+    });
+}
+
+TEST_CASE("Who has hit the wrong episode in the side bar comes back to the place in the right one")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        player.PlayEpisodeOfDrama(kSeries, 1, 3, {}, {}, 60'000, 1, {});
+        REQUIRE(Theatre::Plays(player));
+        const auto hit = [&](std::size_t episode) {
+            auto& list = Theatre::Find<ui::Box>(player.GetSidebarHWND(), L"selector_episode_list");
+            dynamic_cast<ui::Button&>(*list.GetItemAt(episode - 1)).Activate();
+        };
+        hit(7);
+        REQUIRE(Theatre::Plays(player));
+        CHECK(player.GetTime() < 60'000);
+        hit(3);
+        CHECK(player.GetTime() >= 60'000);
+        player.ClosePlayer();
     });
 }
 
@@ -334,6 +363,8 @@ TEST_CASE("Another quality that comes after the end does not begin the film agai
 TEST_CASE("After a downloaded episode its series plays from the service")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        // The file ends before the place where it was left.
+        CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
         const channel::DownloadTask task = Theatre::AddDownload(service, 900'000);
         player.DoBeforePlayLocalEpisode(utility::string::s2ws(task.localPath), {});
         REQUIRE(Theatre::Plays(player));

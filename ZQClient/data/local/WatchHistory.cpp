@@ -52,8 +52,13 @@ const WatchHistory::Record* WatchHistory::Find(const std::string& content_id) co
 
 const WatchHistory::Record* WatchHistory::FindEpisode(const std::string& episode_id) const
 {
+    if (episode_id.empty())
+        return nullptr;
     const auto found = std::ranges::find(records_, episode_id, &Record::contentEpisodeId);
-    return episode_id.empty() || found == records_.end() ? nullptr : &*found;
+    if (found != records_.end())
+        return &*found;
+    const auto left = left_.find(episode_id);
+    return left == left_.end() ? nullptr : &left->second;
 }
 
 void WatchHistory::Put(Record record)
@@ -91,6 +96,8 @@ void WatchHistory::PutPlace(Record record, std::uint64_t moved_at)
             return;
         // Or a wrong clock's time would bring the place before back.
         record.timestamp = std::max(record.timestamp, before->timestamp + 1);
+        if (!is_there)
+            left_[before->contentEpisodeId] = *before;
     }
     if (!is_time_known_)
         moved_at_[record.contentId] = moved_at;
@@ -100,9 +107,10 @@ void WatchHistory::PutPlace(Record record, std::uint64_t moved_at)
 void WatchHistory::Delete(const std::function<bool(const Record&)>& which)
 {
     settled_at_ = GetTickCountInMS(); // a film that stands still does not bring its title back
-    Records left = records_;
-    std::erase_if(left, which);
-    Replace(std::move(left));
+    std::erase_if(left_, [&](const auto& place) { return which(place.second); });
+    Records kept = records_;
+    std::erase_if(kept, which);
+    Replace(std::move(kept));
     Write(); // nor does a crash
 }
 
@@ -151,6 +159,7 @@ void WatchHistory::Load()
         return true;
     });
     records_.clear();
+    left_.clear();
     for (auto& [content_id, record] : found)
         if (record)
             records_.push_back(std::move(*record));

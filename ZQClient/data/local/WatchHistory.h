@@ -32,6 +32,7 @@ public:
 
     const Records& GetAll() const { return records_; } // newest first
     const Record* Find(const std::string& content_id) const;
+    // Also where its title was left for another episode since the client has started.
     const Record* FindEpisode(const std::string& episode_id) const;
 
     void Put(Record record);       // in place of what its title had
@@ -57,7 +58,8 @@ private:
 
     Database& database_;
     Records records_;
-    std::optional<std::string> owner_; // of the records; none when some of theirs may be missing
+    std::map<std::string, Record> left_; // by episode
+    std::optional<std::string> owner_;   // of the records; none when some of theirs may be missing
     bool is_time_known_ = false;
     std::map<std::string, std::uint64_t> moved_at_; // by title, of what was noted before the time was known
     std::uint64_t settled_at_ = 0;                  // what has not moved since then is noted, or deleted

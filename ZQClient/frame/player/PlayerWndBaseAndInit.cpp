@@ -285,6 +285,12 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
         return;
     if (channel::IsComing(drama_detail_)) // a trailer is no place in the series
         return;
+    // What has never come leaves the place in another episode as it is, unless the film went on there by itself.
+    WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
+    const auto* before = history.Find(record.dramaId);
+    if (record.firstFrameTime == 0 && !record.isContinuousPlay && before &&
+        before->contentEpisodeId != record.episodeId)
+        return;
 
     const auto episode = std::ranges::find(drama_detail_.episodeVo, record.episodeId, &channel::EpisodeStruct::id);
 
@@ -309,7 +315,7 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     row.score = drama_detail_.score;
 
     ++history_save_count_;
-    CLocalData::GetInstance().GetWatchHistory().PutPlace(std::move(row), moved_at_ms_);
+    history.PutPlace(std::move(row), moved_at_ms_);
     if (!local_only && IsViewerSignedIn() && (force_upload || history_save_count_ % kSavesUntilUpload == 0))
         history::Upload();
 }

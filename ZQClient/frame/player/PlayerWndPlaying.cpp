@@ -331,8 +331,7 @@ void CPlayerWndPlaying::GiveUp()
 {
     ReportStall();
     last_time_ms_ = utility::time::GetAwakeTimeInMS();
-    if (IsBeingWatched()) // what never came leaves the place in another episode as it is
-        SaveHistory(true);
+    SaveHistory(true);
     StopEngine();
     SetPlayState(PLAY_STATE_STALLED_OUT);
     invalid_reason_->SetTextId(is_refused_ ? L"STRID_EPISODE_REFUSED" : L"STRID_EPISODE_NOT_LOADED");

@@ -267,8 +267,8 @@ bool CPlayerSidebarWindow::OnEpisodeClick(const EpisodesBtnUserData& data)
     const channel::EpisodeStruct episode = data.episode; // the buttons may go meanwhile
     CPlayerInterface* player = GetPlayerInterface();
     SetPlayingEpisode(episode.id);
-    if (player)
+    if (player) // where it was left: who has hit the wrong one comes back to the right one
         player->PlayEpisode(episode.dramaId, episode.category, episode.id, utility::uuid::GenerateGUID(),
-                            player->GetPlayInfo().record.source, 0, -1.0F, {});
+                            player->GetPlayInfo().record.source, -1, -1.0F, {});
     return true;
 }

@@ -98,6 +98,8 @@ std::vector<std::string> EngineArguments(const EngineSettings& settings)
 std::vector<std::string> MediaOptions(const std::string& location, bool hardware_decoding)
 {
     std::vector<std::string> options = {":network-caching=3000", ":http-reconnect", ":timeout=3000"};
+    // At its end a film pauses on its last picture, which then follows its window, and the screen may go dark.
+    options.push_back(":play-and-pause");
     // The engine forgets this one of its arguments when it gets a window.
     options.push_back(hardware_decoding && HasGraphicsCard() ? ":avcodec-hw=any" : ":avcodec-hw=none");
     if (location.starts_with("http"))

@@ -128,7 +128,8 @@ bool Playback::SetMedia(libvlc_media_t* media)
         libvlc_media_add_option(media, ":no-video");
     ++media_;
     last_time_ = 0;
-    buffering_ = false;
+    buffering_ = is_pause_wished_ = false;
+    resumes_ = 0;
     return true;
 }
 
@@ -162,6 +163,15 @@ bool Playback::Stop()
     media_player_.reset();
     Post([] { malloc_trim(0); }); // the engine's threads leave much behind
     return true;
+}
+
+void Playback::Pause(bool pause)
+{
+    if (pause && !libvlc_media_player_is_playing(media_player_.get()))
+        return;
+    if (std::exchange(is_pause_wished_, pause) && !pause)
+        ++resumes_;
+    libvlc_media_player_set_pause(media_player_.get(), pause);
 }
 
 // ---- Sound
@@ -210,9 +220,9 @@ void Playback::RenewSound()
 void Playback::Listen(bool listen)
 {
     libvlc_event_manager_t* events = libvlc_media_player_event_manager(media_player_.get());
-    for (const int type :
-         {libvlc_MediaPlayerPlaying, libvlc_MediaPlayerTimeChanged, libvlc_MediaPlayerEndReached,
-          libvlc_MediaPlayerEncounteredError, libvlc_MediaPlayerBuffering, libvlc_MediaPlayerESAdded}) {
+    for (const int type : {libvlc_MediaPlayerPlaying, libvlc_MediaPlayerPaused, libvlc_MediaPlayerTimeChanged,
+                           libvlc_MediaPlayerEndReached, libvlc_MediaPlayerEncounteredError,
+                           libvlc_MediaPlayerBuffering, libvlc_MediaPlayerESAdded}) {
         if (listen)
             libvlc_event_attach(events, type, OnEngineEvent, this);
         else
@@ -257,7 +267,11 @@ void Playback::Handle(const News& news)
         HandlePosition(news.number);
         break;
     case libvlc_MediaPlayerPlaying:
+        resumes_ = std::max(resumes_ - 1, 0);
         TellState(Playing);
+        break;
+    case libvlc_MediaPlayerPaused:
+        HandlePause();
         break;
     case libvlc_MediaPlayerESAdded:
         TellState(SubtitleTrackAdded);
@@ -269,6 +283,16 @@ void Playback::Handle(const News& news)
         TellState(Failed, news.error);
         break;
     }
+}
+
+void Playback::HandlePause()
+{
+    if (is_pause_wished_)
+        return;
+    if (resumes_ == 0)
+        return TellState(Ended);
+    // The viewer's pause, from a moment before; or else the end, and then it ends by this.
+    libvlc_media_player_set_pause(media_player_.get(), 0);
 }
 
 void Playback::HandlePosition(int position)

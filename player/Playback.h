@@ -61,6 +61,7 @@ public:
     // Only on the engine's thread, so inside Ask.
     PlayerError Play(const OnlineMedia& media);
     bool Stop();
+    void Pause(bool pause);
     int SetVolume(int volume);
     int SetMute(int mute);
 
@@ -100,6 +101,7 @@ private:
     static void OnEngineEvent(const libvlc_event_t* event, void* playback);
     void Listen(bool listen);
     void Handle(const News& news);
+    void HandlePause();
     void HandlePosition(int position);
     void Tell(UINT message, WPARAM wParam, LPARAM lParam) const;
     void TellState(int state, const std::string& error = {}) const;
@@ -115,6 +117,8 @@ private:
     Owned<libvlc_media_player_t> media_player_;
     HWND video_window_ = nullptr; // where the media player draws
     bool buffering_ = false;
+    bool is_pause_wished_ = false; // else it pauses because it has ended
+    int resumes_ = 0;              // which it has not followed yet
     int volume_ = 0;
     bool is_muted_ = false;
 

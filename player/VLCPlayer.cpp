@@ -134,17 +134,18 @@ int VLCPlayer::Stop()
 
 int VLCPlayer::Start()
 {
-    return Ask(CurrentPlayback(), ControlLimit, 0, [](libvlc_media_player_t* player) {
-        libvlc_media_player_set_pause(player, 0);
+    const auto playback = CurrentPlayback();
+    return Ask(playback, ControlLimit, 0, [playback](libvlc_media_player_t*) {
+        playback->Pause(false);
         return 1;
     });
 }
 
 int VLCPlayer::Pause()
 {
-    return Ask(CurrentPlayback(), ControlLimit, 0, [](libvlc_media_player_t* player) {
-        if (libvlc_media_player_is_playing(player))
-            libvlc_media_player_set_pause(player, 1);
+    const auto playback = CurrentPlayback();
+    return Ask(playback, ControlLimit, 0, [playback](libvlc_media_player_t*) {
+        playback->Pause(true);
         return 1;
     });
 }

@@ -151,6 +151,11 @@ TEST_CASE("the end of a film and one that isn't there are told apart")
     REQUIRE(stage.player.Play(MakeFilm("short", 1)) == 1);
     CHECK(WaitUntil([&] { return stage.Had(player::Ended); }));
     CHECK_FALSE(stage.Had(player::Failed));
+
+    // Its last picture stays, as large as the window.
+    platform::SetWindowPos(stage.anchor, nullptr, 100, 100, 960, 540, SWP_NOZORDER);
+    CHECK(WaitUntil([] { return desktop::IsNear(TheDesktop().ColorAt(1040, 620), 0x0000FE, 12); }));
+
     stage.states.clear();
     REQUIRE(stage.player.Play(MakeFilm("film", 120)) == 1);
     REQUIRE(stage.IsPlaying());

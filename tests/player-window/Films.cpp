@@ -120,6 +120,11 @@ TEST_CASE("the bar tells speed and volume from the start, and offers the subtitl
         player.SetVolume(0);
         player.SetMute(!player.IsMute()); // as the speaker does
         CHECK(player.GetVolume() > 0);
+        player.SetMute(true);
+        for (const int step : {-10, 10}) {
+            player.ChangeVolumeBy(step);
+            CHECK(player.IsMute() == (step < 0)); // who silences and turns down wants no sound
+        }
         player.SetVolume(100);
     });
 }

@@ -154,6 +154,8 @@ void CPlayerWndPlayCtrl::SetMute(bool mute)
 
 bool CPlayerWndPlayCtrl::ChangeVolumeBy(int delta)
 {
+    if (is_muted_ && delta < 0)
+        return true; // it can't be quieter
     SetVolume(std::clamp(GetVolume() + delta, 0, 100));
     return true;
 }

@@ -276,7 +276,7 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyUp(int key)
     case VK_UP:
     case VK_DOWN:
         player->ChangeVolumeBy(key == VK_UP ? kVolumeStep : -kVolumeStep);
-        ShowSpeedTip(L"[STRID_VOLUME] " + std::to_wstring(player->GetVolume()), kTipMs);
+        ShowSpeedTip(L"[STRID_VOLUME] " + std::to_wstring(player->IsMute() ? 0 : player->GetVolume()), kTipMs);
         break;
     default:
         return false;

@@ -763,10 +763,9 @@ void CMainFrameChannel::RefreshAllPages(bool show_toast)
     RefreshViewer();
 }
 
-void CMainFrameChannel::OnMainShown()
+void CMainFrameChannel::RefreshOldPages()
 {
-    CMainFrameLoginAndVip::OnMainShown();
-    if (GetTickCountInMS() - pages_refreshed_ > kPagesLast)
+    if (GetTickCountInMS() - pages_refreshed_ > kPagesLast && !IsPlayerWindowForeground()) // it may end a film
         RefreshAllPages(false);
 }
 

@@ -51,7 +51,7 @@ protected:
     bool OnTimer(std::uintptr_t timer) override;
     std::string GetPageName(int page_id, int kind) override;
     void DoLoginSucceed(bool request_vip) override;
-    void OnMainShown() override;
+    void RefreshOldPages(); // a window that is never closed would show those of last week
 
     bool OnChannelScrollChange(ui::EventArgs* event) override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;

@@ -88,8 +88,10 @@ LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lPar
     }
     // Who comes back may have watched elsewhere; the window can have been in front all the time.
     const bool is_viewer_here = message == WM_ACTIVATE ? wParam != WA_INACTIVE : message == WM_MOUSEMOVE;
-    if (is_viewer_here && personal_center_)
+    if (is_viewer_here && personal_center_) {
         personal_center_->FetchHistory();
+        RefreshOldPages();
+    }
     if (search_ && search_->HandleMessage(message, wParam))
         return 0;
     return CMainFrameChannel::HandleMessage(message, wParam, lParam);

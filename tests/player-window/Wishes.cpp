@@ -279,26 +279,27 @@ TEST_CASE("A series goes on with the next episode when the last one was seen to 
         const auto plays = [&](const char* episode) {
             return Theatre::Plays(player) && player.GetPlayInfo().record.episodeId == episode;
         };
-        const auto go_on = [&](const char* episode, int number, int seconds) {
+        const auto go_on = [&](const char* episode, int seconds) {
             player.ClosePlayer();
-            channel::HistoryAlbumStruct place;
-            place.contentId = kSeries;
-            place.contentEpisodeId = episode;
-            place.episodeNo = number;
-            place.progress = seconds;
-            place.totalDuration = 240;
-            history.Put(place);
             player.PlayFromHistory(kSeries, 1, episode, {}, {}, seconds * 1000, 1, "QUIBO_LD");
         };
-        go_on("1001002", 2, 235);
+        go_on("1001002", 1000); // perhaps on another device: here nobody knows of it
         CHECK(plays("1001003"));
         CHECK(player.GetTime() < 60'000);
-        go_on("1001002", 2, 200);
+        go_on("1001002", 200);
         CHECK(plays("1001002"));
-        go_on("1001012", 12, 1000); // the last one
+        go_on("1001012", 1000); // the last one
         CHECK(plays("1001012"));
-        go_on("7", 5, 60); // it has another id since it was published anew
+        player.ClosePlayer();
+
+        channel::HistoryAlbumStruct place;
+        place.contentId = kSeries;
+        place.contentEpisodeId = "7"; // it has another id since it was published anew
+        place.episodeNo = 5;
+        history.Put(place);
+        go_on("7", 50);
         CHECK(plays("1001005"));
+        CHECK(player.GetTime() >= 50'000);
         player.ClosePlayer();
 
         player.Play("1018", 1, {}, {}, 0); // a trailer is no episode

@@ -41,7 +41,7 @@ struct Wish {
     int category = 0;
     std::string episode_id;
     int episode_index = -1; // as lists show it
-    bool was_seen = false;  // to its end: the next one, if there is one
+    bool goes_on = false;   // from a place in the history: where that is the end, with the next one
     bool is_online = true;  // else the file or address below, which came from elsewhere
     std::string url;
     std::wstring title;

@@ -46,9 +46,9 @@ Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid
             .source = source};
 }
 
-bool IsNearEnd(const channel::HistoryAlbumStruct& row, int position_ms)
+bool IsNearEnd(int position_ms, int length_ms)
 {
-    return row.totalDuration > 0 && position_ms / 1000 + kNearEndMs / 1000 >= row.totalDuration;
+    return length_ms > 0 && position_ms >= length_ms - kNearEndMs;
 }
 
 } // namespace
@@ -87,10 +87,9 @@ bool CPlayerWndPlayStart::PlayFromHistory(const std::string& drama_id, int categ
 {
     Wish wish = MakeWish(drama_id, category, uuid, source, start_ms, rate, definition);
     wish.episode_id = episode_id;
-    if (const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(episode_id)) {
+    wish.goes_on = true;
+    if (const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(episode_id))
         wish.episode_index = row->episodeNo; // finds it when it was published anew
-        wish.was_seen = IsNearEnd(*row, start_ms);
-    }
     PlayWish(wish);
     return true;
 }
@@ -125,7 +124,7 @@ void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, con
     wish.definition = download.quality;
 
     const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(download.episodeId);
-    if (row && IsNearEnd(*row, StartOf(*row)))
+    if (row && IsNearEnd(StartOf(*row), row->totalDuration * 1000))
         wish.position_ms = 0;
     PlayWish(wish, detail);
 }
@@ -344,12 +343,14 @@ void CPlayerWndPlayStart::StartEpisode()
     const std::vector<channel::EpisodeStruct>& episodes = drama_detail_.episodeVo;
     const channel::EpisodeStruct* episode = FindEpisode(wish_.episode_id);
     if (!episode) {
-        if (!wish_.episode_id.empty())
-            wish_.position_ms = 0; // it was in one that is no more
         const auto by_number = std::ranges::find(episodes, wish_.episode_index, &channel::EpisodeStruct::seriesNo);
-        episode = by_number == episodes.end() ? &episodes.front() : &*by_number;
+        const bool is_gone = by_number == episodes.end();
+        episode = is_gone ? &episodes.front() : &*by_number;
+        if (is_gone && !wish_.episode_id.empty())
+            wish_.position_ms = 0; // it was in the one that is no more
     }
-    if (std::exchange(wish_.was_seen, false) && episode != &episodes.back()) {
+    const int length_ms = static_cast<int>(episode->totalTime * 1000);
+    if (std::exchange(wish_.goes_on, false) && IsNearEnd(wish_.position_ms, length_ms) && episode != &episodes.back()) {
         ++episode;
         wish_.position_ms = 0;
     }
@@ -417,7 +418,7 @@ void CPlayerWndPlayStart::OnAddress(const std::string& definition, const std::st
     record.durationMs = static_cast<int>(play_info_.totalDuration * 1000);
     const bool is_trial = play_info_.freeDuration > 0 && play_info_.freeDuration < play_info_.totalDuration;
     record.trialPosition = is_trial ? static_cast<std::uint32_t>(play_info_.freeDuration * 1000) : 0;
-    if (record.firstFrameTime == 0 && record.durationMs > 0 && wish_.position_ms > record.durationMs - kNearEndMs)
+    if (record.firstFrameTime == 0 && IsNearEnd(wish_.position_ms, record.durationMs))
         wish_.position_ms = 0;
     SendVideoPlayProcess(STAGE_ADDRESS);
     GiveToEngine();

@@ -2,7 +2,6 @@
 
 #include <doctest/doctest.h>
 
-#include <atomic>
 #include <chrono>
 #include <cstdlib>
 #include <ctime>
@@ -14,18 +13,12 @@
 #include "utility/String.h"
 #include "utility/Time.h"
 
-namespace {
-
-std::atomic<int> slept = 0; // seconds
-
-} // namespace
-
 // Of the machine's clocks, one stands still while it sleeps.
 extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept
 {
     const int result = static_cast<int>(syscall(SYS_clock_gettime, clock, time));
     if (result == 0 && clock == CLOCK_BOOTTIME)
-        time->tv_sec += slept;
+        time->tv_sec += Theatre::slept;
     return result;
 }
 
@@ -77,7 +70,7 @@ TEST_CASE("After a night a film waits for its viewer, who may have watched on el
         player.PlayEpisodeOfDrama(kSeries, 1, 5, {}, {}, 0, 1, {});
         REQUIRE(PlaysOn(player));
         constexpr int night = 8 * 3600;
-        slept += night;
+        Theatre::slept += night;
         CHECK(Theatre::Reaches(player, PLAY_STATE_PAUSED));
         const auto* watched = CLocalData::GetInstance().GetWatchHistory().Find(kSeries);
         REQUIRE(watched);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <fstream>
 #include <functional>
 #include <string>
@@ -65,6 +66,8 @@ public:
     {
         return dynamic_cast<Type&>(*ui::Window::FromHandle(window)->FindControl(name));
     }
+
+    static inline std::atomic<int> slept = 0; // seconds, as the machine tells it
 
     // Set them before the first Run.
     static inline std::string usage_address;            // where usage events go

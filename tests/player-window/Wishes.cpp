@@ -201,12 +201,20 @@ TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
         REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 2000; }));
         player.Pause(PLAY_STATE_PAUSED);
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        const std::function<void()> come_back = player.GetWayBack();
         service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
-        desktop::RunFor(31'000);
+        Theatre::slept += 60;
+        service.Control("POST", "weather", R"({"path": "/user/behavior/pc/history/findLimit", "part": 0, "times": 2})");
         player.Start();
         CHECK(Theatre::Plays(player));
         CHECK(player.GetPlayInfo().record.episodeId == "1001003");
         CHECK(player.GetTime() >= 50'000);
+        player.ClosePlayer();
+
+        // Or while the sign-in was over here.
+        come_back();
+        CHECK(Theatre::Plays(player));
+        CHECK(player.GetPlayInfo().record.episodeId == "1001003");
         player.ClosePlayer();
         viewer.token.clear();
     });

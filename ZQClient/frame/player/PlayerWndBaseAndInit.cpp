@@ -271,6 +271,11 @@ PlayerPlayInfo CPlayerWndBaseAndInit::GetPlayInfo()
 
 // ---- Watch progress
 
+bool CPlayerWndBaseAndInit::IsBeingWatched() const
+{
+    return front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
+}
+
 void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, float rate, int position_ms,
                                         int duration_ms)
 {
@@ -285,11 +290,10 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
         return;
     if (channel::IsComing(drama_detail_)) // a trailer is no place in the series
         return;
-    // What has never come leaves the place in another episode as it is, unless the film went on there by itself.
+    // What has never come leaves the place in another episode as it is.
     WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
     const auto* before = history.Find(record.dramaId);
-    if (record.firstFrameTime == 0 && !record.isContinuousPlay && before &&
-        before->contentEpisodeId != record.episodeId)
+    if (!IsBeingWatched() && before && before->contentEpisodeId != record.episodeId)
         return;
 
     const auto episode = std::ranges::find(drama_detail_.episodeVo, record.episodeId, &channel::EpisodeStruct::id);

@@ -131,6 +131,7 @@ protected:
     virtual void SetPlayState(int state, int sub_state = -1); // and tells the event bus
 
     // ---- Watch progress
+    bool IsBeingWatched() const; // it has a picture, or went on by itself after what had
     // Writes how far the episode was watched, unless that has been written. Below 1 (0.1 for the rate) means what the
     // window knows itself. Now and then, and when it is forced, what waits for the service goes there too.
     void SaveHistory(bool force_upload, bool local_only = false, float rate = 0, int position_ms = 0,

@@ -51,7 +51,11 @@ bool CPlayerWndPlayEnd::RestartEpisode()
     ShowInvalidPanel(false);
     HideTryWatchEndWindows();
     SetPlayState(PLAY_STATE_REQUESTING);
-    GoOn([this] { RetryStart(); });
+    request_.Cancel();
+    if (IsBeingWatched())
+        GoOn([this] { RetryStart(); });
+    else
+        RetryStart();
     return true;
 }
 

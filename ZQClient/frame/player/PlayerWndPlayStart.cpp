@@ -32,7 +32,8 @@ constexpr int kNoCategory = -2; // of what is on no list
 
 constexpr std::uint64_t kLongStandMs = 30000; // in which somebody can have watched on elsewhere
 constexpr int kSamePlaceMs = 3000;
-constexpr std::chrono::seconds kLongestQuestion{1}; // that a film waits for
+constexpr std::chrono::seconds kLongestQuestion{4}; // that a film waits for
+constexpr std::chrono::milliseconds kBeforeNextQuestion{500};
 
 Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid, const PlaySourceInfo& source,
               int start_ms, float rate, const std::string& definition)
@@ -138,12 +139,16 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
     if (wish.pause != PLAY_STATE_PAUSED)
         wish.pause = 0; // what the film waited for is over by then
     const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
-    return ToWeakCallback(
-        [this, wish, is_small, known = wish.is_online ? channel::DramaDetailStruct() : drama_detail_] {
-            if (is_small)
-                EnterSmallWindowMode();
-            PlayWish(wish, known);
-        });
+    return ToWeakCallback([this, wish, is_small, moved_at = moved_at_ms_,
+                           known = wish.is_online ? channel::DramaDetailStruct() : drama_detail_] {
+        Stop(0);
+        ForgetAlbum(wish.title);
+        if (is_small)
+            EnterSmallWindowMode();
+        wish_ = wish;
+        moved_at_ms_ = moved_at;
+        GoOn([this, wish, known] { PlayWish(wish, known); });
+    });
 }
 
 void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& known)
@@ -232,11 +237,6 @@ void CPlayerWndPlayStart::ForgetAlbum(const std::wstring& title)
     SetMediaTitle(title);
 }
 
-bool CPlayerWndPlayStart::IsBeingWatched() const
-{
-    return front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
-}
-
 bool CPlayerWndPlayStart::Start()
 {
     if (wish_.pause != PLAY_STATE_PAUSED || !IsStreaming(play_state_))
@@ -249,7 +249,7 @@ bool CPlayerWndPlayStart::Start()
 void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
 {
     const std::uint64_t stood_ms = utility::time::GetTickCountInMS() - moved_at_ms_;
-    if (!IsBeingWatched() || !wish_.is_online || stood_ms < kLongStandMs)
+    if (!wish_.is_online || stood_ms < kLongStandMs)
         return here();
     const auto go_on = [this, here] {
         request_.Cancel();
@@ -259,12 +259,23 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
         PlayFromHistory(wish_.drama_id, wish_.category, place->contentEpisodeId, {}, wish_.source, StartOf(*place), 0,
                         {});
     };
-    if (!history::IsSyncDue()) // or asked for already: who presses again waits no longer
+    if (!IsViewerSignedIn() || request_.HasUsed()) // who presses again waits no longer
         return go_on();
-    request_.Cancel();
-    const std::function<void()> answered = request_.ToWeakCallback(go_on);
-    history::Sync([answered](const std::string&) { answered(); });
-    RunLater(kLongestQuestion, answered);
+    if (cover_)
+        cover_->ShowLoading(true);
+    RunLater(kLongestQuestion, go_on, &request_);
+    AskForPlaces(go_on);
+}
+
+void CPlayerWndPlayStart::AskForPlaces(const std::function<void()>& then)
+{
+    history::Sync(request_.ToWeakCallback([=, this](const std::string& answer) {
+        if (!answer.empty())
+            return then();
+        // The network takes some seconds to come back from a sleep.
+        RunLater(
+            kBeforeNextQuestion, [=, this] { AskForPlaces(then); }, &request_);
+    }));
 }
 
 bool CPlayerWndPlayStart::IsNewerPlace(const channel::HistoryAlbumStruct& place) const

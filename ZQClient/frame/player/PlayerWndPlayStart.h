@@ -44,7 +44,6 @@ protected:
     virtual void OnStreamStarting() = 0; // the engine is about to get its address
     virtual void OnKeptBack() = 0;       // the service keeps the address from this viewer
     void StopEngine();
-    bool IsBeingWatched() const;                                              // or went on by itself after what was
     void OnAddress(const std::string& definition, const std::string& answer); // that was asked for
 
     // Covers the picture when nothing can be played, and offers another try.
@@ -70,5 +69,6 @@ private:
     void OnDetail(const std::string& answer);
     void RequestAddress();
     void GiveToEngine();
+    void AskForPlaces(const std::function<void()>& then); // of other devices
     bool IsNewerPlace(const channel::HistoryAlbumStruct& place) const;
 };

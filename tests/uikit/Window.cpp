@@ -124,6 +124,21 @@ TEST_CASE("The mouse reaches the control under it")
         screen.MoveMouse({600, 600});
         CHECK(WaitUntil([&] { return first->GetState() == kNormal; }));
     }
+    SUBCASE("Its parent hears that the mouse leaves also when the click was still being carried out meanwhile")
+    {
+        first->AttachClick([&](EventArgs*) {
+            first->SetEnabled(false);
+            return true;
+        });
+        screen.Click({200, 150});
+        CHECK(WaitUntil([&] { return !first->IsEnabled(); }));
+        first->SetEnabled(true);
+        CHECK(first->GetState() == kHot);
+        bool parent_told = false;
+        window->GetRoot()->AttachBubbledEvent(E::MouseLeave, [&](EventArgs*) { return parent_told = true; });
+        screen.MoveMouse({600, 600});
+        CHECK(WaitUntil([&] { return parent_told; }));
+    }
     SUBCASE("A skipped tooltip goes, and comes again with the mouse's next visit")
     {
         first->SetToolTipText(L"first");

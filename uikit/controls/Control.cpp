@@ -464,9 +464,11 @@ void Control::SetEnabled(bool value)
     if (enabled_ == value)
         return;
     enabled_ = value;
-    PrivateSetState(value ? kNormal : kDisabled);
+    // Under the mouse it is hot at once, or whoever follows its hot state is never told that the mouse leaves.
+    const bool hot = value && window_ && IsChild(window_->GetHoverControl());
+    PrivateSetState(!value ? kDisabled : hot ? kHot : kNormal);
     if (value)
-        SetHoverProgress(false);
+        SetHoverProgress(hot);
     Invalidate();
     if (!value && IsFocused())
         window_->SetFocusControl(nullptr);

@@ -40,12 +40,6 @@ void CSearchAlbumEpisodesListWindow::InitWindow()
         SetInitSize(size.cx, size.cy, true);
 }
 
-void CSearchAlbumEpisodesListWindow::OnOpened()
-{
-    if (client_)
-        SetFocusControl(FindControl(L"close"));
-}
-
 void CSearchAlbumEpisodesListWindow::FillEpisodeGrid(std::size_t first)
 {
     client_->RemoveAll();

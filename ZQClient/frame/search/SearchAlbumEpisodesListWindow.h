@@ -18,7 +18,6 @@ public:
 
 private:
     void InitWindow() override;
-    void OnOpened() override;
     void FillEpisodeGrid(std::size_t first);
 
     SearchedAlbum album_;

@@ -310,10 +310,13 @@ TEST_CASE("A series goes on with the next episode when the last one was seen to 
         CHECK(player.GetTime() >= 50'000);
         player.ClosePlayer();
 
-        player.Play("1018", 1, {}, {}, 0); // a trailer is no episode
-        CHECK(Theatre::Plays(player));
-        player.ClosePlayer();
-        CHECK_FALSE(history.Find("1018"));
+        // A trailer is no place in the series, or in the film.
+        for (const auto& [coming, category] : {std::pair("1018", 1), std::pair("1021", 0)}) {
+            player.Play(coming, category, {}, {}, 0);
+            CHECK(Theatre::Plays(player));
+            player.ClosePlayer();
+            CHECK_FALSE(history.Find(coming));
+        }
     });
 }
 

@@ -92,10 +92,16 @@ struct DramaDetailStruct {
     std::string reserveNum; // how many viewers wait for it, as display text
 };
 
-// A series that is yet to come: it may have no episode that plays.
+// What plays of a title that is yet to come is its trailer.
 inline bool IsComing(const DramaDetailStruct& detail)
 {
-    return detail.category == 1 && detail.updateInfo.updateStatus == 1;
+    return detail.updateInfo.updateStatus == 1;
+}
+
+// It may have no episode that plays.
+inline bool IsComingSeries(const DramaDetailStruct& detail)
+{
+    return detail.category == 1 && IsComing(detail);
 }
 
 namespace drama_parser {

@@ -288,7 +288,7 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
         moved_at_ms_ = utility::time::GetTickCountInMS(); // it has just come there
     if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || duration_ms < 1)
         return;
-    if (channel::IsComing(drama_detail_)) // a trailer is no place in the series
+    if (channel::IsComing(drama_detail_)) // a trailer is no place in the film or series
         return;
     // What has never come leaves the place in another episode as it is.
     WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();

@@ -315,7 +315,7 @@ void CPlayerWndPlayStart::OnDetail(const std::string& answer)
 {
     channel::DramaDetailStruct detail = channel::drama_parser::ParseDetail(answer);
     is_refused_ = detail.episodeVo.empty() && data::WorthOf(answer) != data::Worth::Missing;
-    if (detail.episodeVo.empty() && !channel::IsComing(detail))
+    if (detail.episodeVo.empty() && !channel::IsComingSeries(detail))
         return OnPlayFault(FAULT_DETAIL, "no details of the album");
     drama_detail_ = std::move(detail);
     SetMediaTitle(utility::string::s2ws(drama_detail_.name));

@@ -135,7 +135,7 @@ void CPlayerSidebarWindow::SetDramaDetail(const channel::DramaDetailStruct& deta
 {
     drama_detail_ = detail;
     playing_episode_id_ = playing_episode_id;
-    if (channel::IsComing(detail))
+    if (channel::IsComingSeries(detail))
         is_selector_mode_ = false;
     else if (!detail.episodeVo.empty())
         is_selector_mode_ = true;
@@ -151,7 +151,7 @@ void CPlayerSidebarWindow::SetDramaDetail(const channel::DramaDetailStruct& deta
 
 void CPlayerSidebarWindow::ShowAlbum(bool is_vip)
 {
-    if (channel::IsComing(drama_detail_)) {
+    if (channel::IsComingSeries(drama_detail_)) {
         LoadTrailer();
         SetPanel(PANEL_TRAILER);
     } else if (!drama_detail_.episodeVo.empty()) {

@@ -141,7 +141,7 @@ json::value Detail(Call& call)
     detail["year"] = title.year;
     detail["collect"] = IsFavourite(call, title);
     detail["reserved"] = records::IsReserved(call, title);
-    detail["reserveNum"] = records::Grouped(records::Waiting(title));
+    detail["reserveNum"] = records::Grouped(records::Waiting(title) + records::IsReserved(call, title));
     detail["updateInfo"] = {{"updateStatus", title.IsComing()                                ? 1
                                              : title.IsFilm() || title.out == title.episodes ? 4
                                                                                              : 2}};

@@ -144,9 +144,6 @@ TEST_CASE("The service is asked what was watched elsewhere when the viewer comes
     e2e::Client client;
     const HWND main = viewer.MainWindow(kLong);
     REQUIRE(viewer.service.WaitForRequest(kHistory + "findLimit", 1, kLong));
-    viewer.service.Control("watch", R"({"email": "mira@example.org", "id": 1001, "progress": 50, "episode": 2})");
-    viewer.service.Clear("weather");
-    CHECK(CountRows() == 0);
     int moves = 0;
     std::function<void()> come_back;
     SUBCASE("to the window")
@@ -162,6 +159,16 @@ TEST_CASE("The service is asked what was watched elsewhere when the viewer comes
         const RECT place = viewer.reader.Find("main_refresh_btn", kLong).Place();
         come_back = [&, place] { viewer.screen.MoveMouse({place.left + ++moves % 2, place.bottom + 20}); };
     }
+    SUBCASE("to the mouse over a page that is a window of its own")
+    {
+        REQUIRE((viewer.reader.Find("navigator_107", kLong) && viewer.Click("navigator_107")));
+        REQUIRE(viewer.reader.Find("other_page_client", kLong));
+        const RECT page = viewer.reader.Find("other_page_client").Place();
+        come_back = [&, page] { viewer.screen.MoveMouse({page.right - 30 + ++moves % 2, page.bottom - 60}); };
+    }
+    viewer.service.Control("watch", R"({"email": "mira@example.org", "id": 1001, "progress": 50, "episode": 2})");
+    viewer.service.Clear("weather");
+    CHECK(CountRows() == 0);
     const auto comes_back = [&] {
         come_back();
         return e2e::WaitUntil([&] { return CountRows("POSITION=50") == 1; }, 3000);

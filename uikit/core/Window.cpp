@@ -12,6 +12,7 @@
 #include "uikit/core/ControlAnimations.h"
 #include "uikit/core/DpiScaler.h"
 #include "uikit/core/LangStrings.h"
+#include "uikit/core/MouseWatch.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/core/TimerQueue.h"
 #include "uikit/core/UiResources.h"
@@ -191,6 +192,8 @@ void Window::DeleteFailedWindows()
 
 LRESULT Window::StaticWindowProc(HWND hwnd, UINT message, WPARAM wParam, LPARAM lParam)
 {
+    if (message == WM_MOUSEMOVE && on_mouse_moved)
+        on_mouse_moved();
     if (message == WM_NCCREATE) {
         auto* window = static_cast<Window*>(reinterpret_cast<CREATESTRUCT*>(lParam)->lpCreateParams);
         window->hwnd_ = hwnd;

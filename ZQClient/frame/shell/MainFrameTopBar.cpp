@@ -12,6 +12,7 @@
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
+#include "uikit/core/MouseWatch.h"
 #include "utility/System.h"
 
 using namespace std::chrono_literals;
@@ -65,6 +66,7 @@ bool CMainFrameTopBar::InitControls()
 bool CMainFrameTopBar::InitWnd()
 {
     RunLater(300ms, [this] { CreatePersonalCenterPage(); }); // it hears of downloads, also unseen
+    ui::on_mouse_moved = ToWeakCallback([this] { OnViewerHere(); });
     return CMainFrameChannel::InitWnd();
 }
 
@@ -72,6 +74,15 @@ void CMainFrameTopBar::InitWnd_NeedNet()
 {
     CMainFrameChannel::InitWnd_NeedNet();
     search_->RequestPlaceholderAndHotSearch(); // after the first page
+}
+
+// Who comes back may have watched elsewhere; the window can have been in front all the time.
+void CMainFrameTopBar::OnViewerHere()
+{
+    if (!personal_center_)
+        return;
+    personal_center_->FetchHistory();
+    RefreshOldPages();
 }
 
 LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
@@ -86,12 +97,8 @@ LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lPar
         for (ui::Control* button : {main_feedback_btn_, download_app_btn_})
             button->SetVisible(width >= kSmallest);
     }
-    // Who comes back may have watched elsewhere; the window can have been in front all the time.
-    const bool is_viewer_here = message == WM_ACTIVATE ? wParam != WA_INACTIVE : message == WM_MOUSEMOVE;
-    if (is_viewer_here && personal_center_) {
-        personal_center_->FetchHistory();
-        RefreshOldPages();
-    }
+    if (message == WM_ACTIVATE && wParam != WA_INACTIVE)
+        OnViewerHere();
     if (search_ && search_->HandleMessage(message, wParam))
         return 0;
     return CMainFrameChannel::HandleMessage(message, wParam, lParam);

@@ -37,6 +37,7 @@ protected:
     bool ShowPersonalCenterPage() override;
 
 private:
+    void OnViewerHere();
     bool CreatePersonalCenterPage(); // unless it is there
 
     std::unique_ptr<CHistoryButton> history_button_;

@@ -84,6 +84,26 @@ TEST_CASE("After a night a film waits for its viewer, who may have watched on el
     });
 }
 
+TEST_CASE("A film that has waited for a membership goes on where its viewer has watched on meanwhile")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        FakeViewer& viewer = Theatre::Viewer();
+        viewer.SignIn(service);
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+        REQUIRE(PlaysOn(player));
+        player.Pause(PLAY_STATE_PAUSED_FOR_VIP);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_VIP));
+        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
+        Theatre::slept += 60;
+        REQUIRE(player.Start());
+        CHECK(Theatre::Plays(player));
+        CHECK(player.GetPlayInfo().record.episodeId == "1001003");
+        player.ClosePlayer();
+        viewer.token.clear();
+        CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
+    });
+}
+
 TEST_CASE("A downloaded film plays on after the machine has slept")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

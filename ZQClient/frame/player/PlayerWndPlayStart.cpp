@@ -239,7 +239,7 @@ void CPlayerWndPlayStart::ForgetAlbum(const std::wstring& title)
 
 bool CPlayerWndPlayStart::Start()
 {
-    if (wish_.pause != PLAY_STATE_PAUSED || !IsStreaming(play_state_))
+    if (wish_.pause == 0 || !IsStreaming(play_state_))
         return CPlayerWndPlayCtrl::Start();
     GoOn([this] { CPlayerWndPlayCtrl::Start(); });
     return true;

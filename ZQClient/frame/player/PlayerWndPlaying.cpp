@@ -277,7 +277,7 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
         return;
     const int limit = GetTryWatchLimit();
     if (state == player::Ended && limit > 0 && wish_.position_ms >= limit - kEndToleranceMs) {
-        wish_.position_ms = front_.position_ms = limit;
+        wish_.position_ms = front_.position_ms = std::max(wish_.position_ms, limit); // a former member was further on
         return EndTrial();
     }
     // The service may think a film longer than it is. So may the header of a file that is not the service's.

@@ -2,6 +2,7 @@
 
 #include <chrono>
 
+#include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "tests/player-window/Theatre.h"
 #include "utility/String.h"
@@ -217,6 +218,34 @@ TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
         CHECK(player.GetPlayInfo().record.episodeId == "1001003");
         player.ClosePlayer();
         viewer.token.clear();
+    });
+}
+
+TEST_CASE("Who signs in over a film has watched it, unless they are further on already")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        FakeViewer& viewer = Theatre::Viewer();
+        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
+        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
+        for (const auto& [series, episode] : {std::pair(kSeries, 3), std::pair("1003", 1)}) {
+            CAPTURE(series);
+            viewer.token.clear();
+            history.FollowViewer();
+            player.PlayEpisodeOfDrama(series, 1, 1, {}, {}, 0, 1, {});
+            REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 2000; }));
+            viewer.SignIn(service);
+            history.FollowViewer();
+            player.Pause(PLAY_STATE_PAUSED); // notes the place, before the service has told of the others
+            bool is_told = false;
+            history::Sync([&](const std::string&) { is_told = true; });
+            REQUIRE(Theatre::WaitUntil([&] { return is_told; }));
+            player.SeekBy(10);
+            player.ClosePlayer();
+            REQUIRE(history.Find(series));
+            CHECK(history.Find(series)->episodeNo == episode);
+        }
+        viewer.token.clear();
+        history.FollowViewer();
     });
 }
 

@@ -25,6 +25,7 @@ int deletions_running = 0;
 constexpr std::uint64_t kFresh = 60'000; // milliseconds
 constexpr std::uint64_t kPatience = 10'000;
 std::uint64_t due_at = 0; // of utility::time::GetTickCountInMS
+std::string known_token;  // of the viewer whose list has come
 
 WatchHistory& Local()
 {
@@ -105,6 +106,7 @@ void Sync(std::function<void(const std::string& answer)> done)
                 if (auto records = ParseHistoryData(answer)) {
                     Merge(std::move(*records));
                     due_at = utility::time::GetTickCountInMS() + kFresh;
+                    known_token = token;
                 }
                 Upload();
             }
@@ -115,6 +117,11 @@ void Sync(std::function<void(const std::string& answer)> done)
 bool IsSyncDue()
 {
     return IsViewerSignedIn() && utility::time::GetTickCountInMS() >= due_at;
+}
+
+bool IsKnown()
+{
+    return IsViewerSignedIn() && known_token == GetViewerToken();
 }
 
 void Upload()

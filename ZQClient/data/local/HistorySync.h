@@ -21,6 +21,8 @@ Records Newest(std::size_t most = 200);
 void Sync(std::function<void(const std::string& answer)> done);
 // Whether the viewer may have watched on elsewhere since the last answer.
 bool IsSyncDue();
+// Whether the service has told what this viewer has watched.
+bool IsKnown();
 // Only the second half: what the service does not have yet.
 void Upload();
 

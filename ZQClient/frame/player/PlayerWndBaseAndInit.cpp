@@ -298,10 +298,7 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
 
     const auto episode = std::ranges::find(drama_detail_.episodeVo, record.episodeId, &channel::EpisodeStruct::id);
 
-    if (viewer_.empty()) // who signs in over a film has watched it
-        viewer_ = WatchHistory::GetOwner();
     channel::HistoryAlbumStruct row;
-    row.uid = viewer_;
     row.contentId = record.dramaId;
     row.contentEpisodeId = record.episodeId;
     row.contentTitle = drama_detail_.name;
@@ -317,6 +314,12 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     row.rate = rate < 0.1f ? wish_.speed : rate;
     row.cornerInfoList = drama_detail_.cornerInfoList;
     row.score = drama_detail_.score;
+
+    // Who signs in over a film has watched it, unless they are further on already: they have signed in to go on there.
+    const auto place = [](const channel::HistoryAlbumStruct& of) { return std::pair(of.episodeNo, of.progress); };
+    if (viewer_.empty() && history::IsKnown() && (!before || place(row) >= place(*before)))
+        viewer_ = WatchHistory::GetOwner();
+    row.uid = viewer_;
 
     ++history_save_count_;
     history.PutPlace(std::move(row), moved_at_ms_);

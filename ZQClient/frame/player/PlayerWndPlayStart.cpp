@@ -249,17 +249,22 @@ bool CPlayerWndPlayStart::Start()
 void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
 {
     const std::uint64_t stood_ms = utility::time::GetTickCountInMS() - moved_at_ms_;
-    if (!wish_.is_online || stood_ms < kLongStandMs)
+    if (stood_ms < kLongStandMs)
         return here();
     const auto go_on = [this, here] {
         request_.Cancel();
         const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
         if (!place || !IsNewerPlace(*place))
             return here();
+        if (!wish_.is_online) { // the file may be all that there is
+            if (place->contentEpisodeId == wish_.episode_id)
+                SeekTo(StartOf(*place));
+            return here();
+        }
         PlayFromHistory(wish_.drama_id, wish_.category, place->contentEpisodeId, {}, wish_.source, StartOf(*place), 0,
                         {});
     };
-    if (!IsViewerSignedIn() || request_.HasUsed()) // who presses again waits no longer
+    if (!wish_.is_online || !IsViewerSignedIn() || request_.HasUsed()) // who presses again waits no longer
         return go_on();
     if (cover_)
         cover_->ShowLoading(true);

@@ -253,6 +253,8 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
         return here();
     const auto go_on = [this, here] {
         request_.Cancel();
+        if (cover_)
+            cover_->ShowLoading(IsLoading(play_state_)); // the film may stay as it is, as at the end of a trial
         const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
         if (!place || !IsNewerPlace(*place))
             return here();

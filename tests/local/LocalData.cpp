@@ -543,6 +543,7 @@ TEST_CASE("several threads write at once")
 
 TEST_CASE("search keywords")
 {
+    SignIn(0);
     const std::wstring file = FileSystem::get_history_cache_dir() + L"search_history.dat";
     std::filesystem::create_directories(FileSystem::get_history_cache_dir());
     for (const auto& [text, count] :
@@ -565,5 +566,13 @@ TEST_CASE("search keywords")
     for (int i = 0; i < 11; ++i)
         data.AddSearchHistory(std::to_wstring(i));
     CHECK(data.GetSearchHistory().size() == 10);
+
+    SignIn(8); // who sees nothing of it, and finds their own again
+    CHECK(data.GetSearchHistory().empty());
+    data.AddSearchHistory(L"d");
+    CHECK(data.SaveSearchHistory());
+    SignIn(0);
     CHECK(data.GetSearchHistory().front() == L"10");
+    SignIn(8);
+    CHECK(CLocalData(NewFile()).GetSearchHistory() == std::vector<std::wstring>{L"d"});
 }

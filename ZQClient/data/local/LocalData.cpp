@@ -24,7 +24,8 @@ constexpr char kNow[] = "DATETIME('now','localtime')";
 
 std::wstring SearchHistoryFile()
 {
-    return FileSystem::get_history_cache_dir() + L"search_history.dat";
+    const std::wstring viewer = utility::string::s2ws(WatchHistory::GetOwner());
+    return FileSystem::get_history_cache_dir() + L"search_history" + (viewer.empty() ? L"" : L"_" + viewer) + L".dat";
 }
 
 } // namespace
@@ -36,9 +37,7 @@ CLocalData& CLocalData::GetInstance()
 }
 
 CLocalData::CLocalData(const std::wstring& file)
-    : database_(std::make_unique<Database>(file)),
-      watch_history_(std::make_unique<WatchHistory>(*database_)),
-      search_history_(LoadSearchHisotry())
+    : database_(std::make_unique<Database>(file)), watch_history_(std::make_unique<WatchHistory>(*database_))
 {
 }
 
@@ -271,21 +270,30 @@ bool CLocalData::DeleteOrder(const std::string& order_sn)
 
 // ---- Search keywords. Each is stored as the numbers of its UTF-16 units.
 
+std::vector<std::wstring>& CLocalData::SearchHistory()
+{
+    const auto [found, is_new] = search_history_.try_emplace(WatchHistory::GetOwner());
+    if (is_new)
+        found->second = LoadSearchHisotry();
+    return found->second;
+}
+
 bool CLocalData::AddSearchHistory(const std::wstring& keyword)
 {
-    if (std::erase(search_history_, keyword) == 0)
+    std::vector<std::wstring>& keywords = SearchHistory();
+    if (std::erase(keywords, keyword) == 0)
         SaveSearchHistory();
-    search_history_.insert(search_history_.begin(), keyword);
-    search_history_.resize(std::min(search_history_.size(), kKeptKeywords));
+    keywords.insert(keywords.begin(), keyword);
+    keywords.resize(std::min(keywords.size(), kKeptKeywords));
     return true;
 }
 
 bool CLocalData::SaveSearchHistory()
 {
-    if (search_history_.empty())
+    if (SearchHistory().empty())
         return true;
     boost::json::array keywords;
-    for (const std::wstring& keyword : search_history_) {
+    for (const std::wstring& keyword : SearchHistory()) {
         boost::json::array units;
         for (const std::uint32_t point : keyword) {
             if (point > 0xFFFF) {

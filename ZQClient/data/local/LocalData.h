@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -14,7 +15,7 @@
 class Database;
 
 // What the client remembers on this computer: who signed in, what was watched, downloaded and ordered (all in
-// zqclient.db) and what was searched for (in a file of its own).
+// zqclient.db) and what was searched for (in a file for each viewer).
 //
 // UI thread, but for the operations that say otherwise. Whatever goes wrong is logged and answered with false, 0 or
 // nothing. Where the file can't be used at all, a database in memory takes its place until the client ends.
@@ -56,8 +57,8 @@ public:
     bool SaveOrder(const pay::Order& order); // also over what it was
     bool DeleteOrder(const std::string& order_sn);
 
-    // ---- Search keywords, newest first
-    std::vector<std::wstring> GetSearchHistory() const { return search_history_; }
+    // ---- Search keywords of who is here now, newest first
+    std::vector<std::wstring> GetSearchHistory() { return SearchHistory(); }
     bool AddSearchHistory(const std::wstring& keyword);
     bool SaveSearchHistory();
     int ClearSearchHistory();
@@ -73,9 +74,10 @@ private:
     int LoadTasks(const char* operation, const std::string& rest, const std::string& user_id,
                   std::vector<channel::DownloadTask>& tasks);
 
+    std::vector<std::wstring>& SearchHistory();
     static std::vector<std::wstring> LoadSearchHisotry();
 
     std::unique_ptr<Database> database_;
     std::unique_ptr<WatchHistory> watch_history_;
-    std::vector<std::wstring> search_history_;
+    std::map<std::string, std::vector<std::wstring>> search_history_; // by viewer
 };

@@ -236,8 +236,11 @@ TEST_CASE("The history shows without the service, and only what the service has 
 TEST_CASE("After a sign-out in the middle of a film nothing of the viewer's is left, and the machine's own can go")
 {
     e2e::Viewer viewer;
-    e2e::StoreHistory(std::to_string(e2e::SignIn(viewer).userId), 1050, 2);
+    const std::string user = std::to_string(e2e::SignIn(viewer).userId);
+    e2e::StoreHistory(user, 1050, 2);
     e2e::StoreHistory("", 1060, 1);
+    e2e::AskDatabase("INSERT INTO download SELECT " + user +
+                     ",1001,1001001,'Lantern Tide','',1,'','QUIBO_LD',6,'','','0','0','','',CURRENT_TIMESTAMP,''");
     e2e::Client client;
     REQUIRE(WatchAWhile(viewer, 5));
     REQUIRE(viewer.reader.FindNow("main_history_btn").Press()); // behind the player
@@ -249,6 +252,11 @@ TEST_CASE("After a sign-out in the middle of a film nothing of the viewer's is l
     CHECK(Shows(viewer, "Album 1060,"));
     CHECK(viewer.reader.Find("nick_name").Text() == "Sign in");
     CHECK(!viewer.reader.Find("account_mgr", 0));
+    REQUIRE(viewer.Click("downloaded"));
+    CHECK(viewer.reader.Find("quick_login_login_btn", kLong));
+    CHECK(!viewer.reader.Find("delete_season", 0));
+    REQUIRE(viewer.Click("close"));
+    REQUIRE(viewer.Click("watch_history"));
     REQUIRE(OpenDropDown(viewer));
     const std::vector<desktop::Element> in_drop_down = viewer.reader.Find("history_client").FindAll("title");
     REQUIRE(in_drop_down.size() == 1);

@@ -20,7 +20,7 @@ void CDownloadedTaskWindow::InitWindow()
     LoadDownloadTask();
 }
 
-// Signed out, they are those of the viewer who was signed in last.
+// Until a sign-in can be restored, they are those of the viewer who was signed in last.
 void CDownloadedTaskWindow::LoadDownloadTask()
 {
     Tasks tasks;

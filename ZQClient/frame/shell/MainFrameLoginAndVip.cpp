@@ -279,7 +279,10 @@ void CMainFrameLoginAndVip::SetNobody()
     question_.Cancel();
     last_refusal_ = 0; // the next one is of another sign-in
     last_login_ = {};
-    WithViewer([](Viewer& viewer) { viewer.stored_token = viewer.stored.token = ""; });
+    WithViewer([](Viewer& viewer) {
+        viewer.stored_token.clear();
+        viewer.stored = {}; // whoever comes next has other downloads
+    });
     SetViewer({}, {});
     CLocalData::GetInstance().GetWatchHistory().FollowViewer(); // also when nobody was signed in yet
     UpdateLoginButton();

@@ -72,6 +72,15 @@ TEST_CASE("The end of a trial asks to sign in over the player, which takes input
     REQUIRE(viewer.WaitForUninvited("password_edit", kPatience));
     SignInByKeyboard(viewer, "tor@example.org", "ropes777");
     CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, episode)));
+
+    // Nobody else gets it: it would take their own place in it away.
+    viewer.service.Clear("weather");
+    viewer.service.Control("sign-out", R"({"email": "tor@example.org"})");
+    Use(viewer, "selector_collect");
+    REQUIRE(viewer.WaitForUninvited("password_edit"));
+    SignInByKeyboard(viewer, "mira@example.org", "lantern7");
+    REQUIRE(GetsSignedIn(viewer));
+    CHECK_FALSE(viewer.reader.Find("selector_collect", 3000));
 }
 
 TEST_CASE("Signing in over the purchase window gives that the keyboard back")

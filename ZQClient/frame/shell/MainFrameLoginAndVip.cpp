@@ -466,7 +466,8 @@ void CMainFrameLoginAndVip::OnLogoutResponse(const std::string& answer, bool ski
         Login(nullptr, nullptr);
 }
 
-// The film that goes with it comes back once the viewer has signed in again, or has chosen not to.
+// The film that goes with it comes back once the viewer has signed in again, or has chosen not to. Who signs in instead
+// has a place of their own in it.
 void CMainFrameLoginAndVip::OnSignInEnded()
 {
     CPlayerInterface* player = GetPlayerInterface();
@@ -474,12 +475,13 @@ void CMainFrameLoginAndVip::OnSignInEnded()
     film_plays_on_.Cancel();
     if (watch_on && !IsViewerHere()) // the service is asked again then
         return ShowOnceHere(film_plays_on_.ToWeakCallback([] { RefreshViewer(); }));
+    const std::uint64_t viewer = GetUserInfo().userId;
     OnLogoutResponse({}, false, false);
     if (watch_on)
         ShowAndActivate();
-    ShowOnceHere(ToWeakCallback([this, watch_on] {
-        const auto then = [this, watch_on] {
-            if (watch_on)
+    ShowOnceHere(ToWeakCallback([=, this] {
+        const auto then = [=, this] {
+            if (watch_on && (!IsLoggedIn() || GetUserInfo().userId == viewer))
                 membership_->GetPurchase().RunAfterwards(watch_on);
         };
         if (!IsLoggedIn() && !IsLoginWindowVisible())

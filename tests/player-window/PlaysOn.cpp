@@ -89,6 +89,8 @@ TEST_CASE("A film that has waited for a membership goes on where its viewer has 
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
         FakeViewer& viewer = Theatre::Viewer();
         viewer.SignIn(service);
+        // The night above has left places whose time is still to come.
+        CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
         player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
         REQUIRE(PlaysOn(player));
         player.Pause(PLAY_STATE_PAUSED_FOR_VIP);

@@ -76,7 +76,8 @@ TEST_CASE("The end of a trial asks to sign in over the player, which takes input
     // Nobody else gets it: it would take their own place in it away.
     viewer.service.Clear("weather");
     viewer.service.Control("sign-out", R"({"email": "tor@example.org"})");
-    Use(viewer, "selector_collect");
+    const auto is_asked = [&] { return bool(viewer.reader.Find("password_edit", 1000)); }; // maybe before any click
+    REQUIRE(WaitUntil([&] { return is_asked() || (viewer.Click("selector_collect"), false); }, kPatience));
     REQUIRE(viewer.WaitForUninvited("password_edit"));
     SignInByKeyboard(viewer, "mira@example.org", "lantern7");
     REQUIRE(GetsSignedIn(viewer));

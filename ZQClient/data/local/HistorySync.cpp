@@ -105,6 +105,7 @@ void Sync(std::function<void(const std::string& answer)> done)
             } else if (!token.empty() && token == GetViewerToken() && deletions == deletions_begun) {
                 if (auto records = ParseHistoryData(answer)) {
                     Merge(std::move(*records));
+                    Local().TakeAlong();
                     due_at = utility::time::GetTickCountInMS() + kFresh;
                     known_token = token;
                 }

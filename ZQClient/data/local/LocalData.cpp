@@ -46,7 +46,7 @@ CLocalData::~CLocalData() = default;
 bool CLocalData::Init()
 {
     WatchHistory& history = *watch_history_;
-    WhenViewerChanges(*this, [&] { history.FollowViewer(); });
+    WhenViewerChanges(*this, [&] { history.OnViewerChanged(); });
     WhenAnnounced(*this, EVENT_ID_LOGOUT, [&](void* value) {
         if (const auto* user = static_cast<const login::UserInfo*>(value))
             history.OnSignedOut(std::to_string(user->userId));

@@ -140,6 +140,24 @@ void WatchHistory::FollowViewer()
         Load();
 }
 
+void WatchHistory::OnViewerChanged()
+{
+    if (owner_ == "" && !GetOwner().empty())
+        signed_out_ = records_;
+    FollowViewer();
+}
+
+void WatchHistory::TakeAlong()
+{
+    for (Record& record : std::exchange(signed_out_, {})) {
+        if (Find(record.contentId))
+            continue;
+        Note({{{record.uid, record.contentId}, std::nullopt}});
+        record.uid = GetOwner();
+        Put(std::move(record));
+    }
+}
+
 void WatchHistory::Load()
 {
     owner_.reset();
@@ -210,6 +228,7 @@ bool WatchHistory::Write()
 void WatchHistory::OnSignedOut(const std::string& owner)
 {
     std::erase_if(records_, [&](const Record& record) { return record.uid == owner; });
+    signed_out_.clear();
     owner_.reset();
     Write();
     database_.Run("DeleteHistory", "delete local history data failed, ", [&](soci::session& session) {

@@ -44,6 +44,10 @@ public:
 
     void Load();         // the list of who watches now
     void FollowViewer(); // loads when that is another than before
+    void OnViewerChanged();
+    // What was watched signed out goes with whoever signs in then, but for titles in which they have a place. The
+    // service has told now which these are.
+    void TakeAlong();
     // Keeps only what the service does not have yet.
     void OnSignedOut(const std::string& owner);
     // The service has told its time: only now it is known what is too old, or what a wrong clock has noted.
@@ -59,6 +63,7 @@ private:
     Database& database_;
     Records records_;
     std::map<std::string, Record> left_; // by episode
+    Records signed_out_;                 // waits for TakeAlong
     std::optional<std::string> owner_;   // of the records; none when some of theirs may be missing
     bool is_time_known_ = false;
     std::map<std::string, std::uint64_t> moved_at_; // by title, of what was noted before the time was known

@@ -107,7 +107,6 @@ public:
 };
 
 constexpr unsigned kLines = TXTBIT_MULTILINE | TXTBIT_WORDWRAP;
-constexpr int kCaretWidth = 2;
 
 std::string Utf8(const std::wstring& text)
 {

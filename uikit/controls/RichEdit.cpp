@@ -628,6 +628,7 @@ void RichEdit::PaintPrompt(IRenderContext& context)
     // The text's own place, unless the prompt looks for its place itself.
     UiRect rect = prompt_format_ & (DT_VCENTER | DT_BOTTOM) ? host_->GetClientRect() : host_->GetControlRect();
     rect.Deflate(prompt_padding_);
+    rect.right -= kCaretWidth;
     SetPromptFormat(DT_SINGLELINE, prompt_single_line_ ? DT_SINGLELINE : 0u);
     context.DrawText(rect, GetPromptText(), color, font_id_, std::nullopt, prompt_format_);
 }

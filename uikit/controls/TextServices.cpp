@@ -16,7 +16,6 @@ namespace ui {
 
 namespace {
 
-constexpr int kCaretWidth = 2;
 constexpr int kFarAway = 1 << 24; // a scroll position beyond every text's end
 constexpr unsigned kDragTimer = 1;
 constexpr unsigned kDragPeriod = 50;

@@ -12,6 +12,8 @@
 // of the window.
 namespace ui {
 
+constexpr int kCaretWidth = 2; // which text leaves free at its line's right end
+
 class Font;
 class IRenderContext;
 

@@ -61,12 +61,19 @@ void CPlayerSimplCvrWndBaseAndInit::AttachHandlers()
     if (ui::Control* play = FindControl(L"play_ctrl")) // a click on either does the same
         picture_->GetUIAProvider()->SetLabelledBy(*play);
     WhenClicked(*picture_, [this] {
+        has_toggled_ = false;
         if (CloseWhatLiesOver())
             return;
-        ui::TimerQueue::Instance()->AddTimer(click_.GetWeakFlag(), CPlayerCtrlBox::TogglePlay, kDoubleClickMs);
+        const auto toggle = [this] {
+            has_toggled_ = true;
+            CPlayerCtrlBox::TogglePlay();
+        };
+        ui::TimerQueue::Instance()->AddTimer(click_.GetWeakFlag(), toggle, kDoubleClickMs);
     });
     When(*picture_, ui::EventType::DoubleClick, [this] {
         click_.Cancel();
+        if (std::exchange(has_toggled_, false)) // the second click was a slow one
+            CPlayerCtrlBox::TogglePlay();
         CPlayerCtrlBox::ToggleFullScreen();
     });
 }

@@ -65,7 +65,7 @@ TEST_CASE("A name has all the room beside its poster, and its place in a rank li
     });
 }
 
-TEST_CASE("Only the episode watched last goes on where the viewer stopped")
+TEST_CASE("A click on an episode leaves it to the player where that begins")
 {
     static std::string played;
     class Player : public EmptyPlayer {
@@ -79,12 +79,6 @@ TEST_CASE("Only the episode watched last goes on where the viewer stopped")
     CardPage::Run([](CardPage& page) {
         static auto& player = *new Player;
         CInterfaceComponent::GetInstance().Register("player", &player);
-        channel::HistoryAlbumStruct watched;
-        watched.contentId = "5000000000";
-        watched.episodeNo = 2;
-        watched.progress = 90;
-        CLocalData::GetInstance().GetWatchHistory().Put(watched);
-
         search::SearchResultItem result;
         result.id = 5'000'000'000;
         result.domainType = 1;
@@ -94,12 +88,8 @@ TEST_CASE("Only the episode watched last goes on where the viewer stopped")
         auto* card = new CSearchAlbumBox;
         page.list->Add(card);
         card->SetSearchData(result, L"");
-        card->FindSubControl(L"episode_1")->Activate();
-        CHECK(played == "5000000000 1 at 0");
         card->FindSubControl(L"episode_2")->Activate();
-        CHECK(played == "5000000000 2 at 90000");
-
-        CLocalData::GetInstance().GetWatchHistory().Replace({});
+        CHECK(played == "5000000000 2 at -1");
         CInterfaceComponent::GetInstance().Unregister("player");
     });
 }

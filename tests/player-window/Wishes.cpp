@@ -2,10 +2,12 @@
 
 #include <chrono>
 
+#include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "tests/player-window/Theatre.h"
 #include "utility/String.h"
+#include "utility/Time.h"
 
 namespace {
 
@@ -206,6 +208,7 @@ TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
         service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
         Theatre::slept += 60;
         service.Control("POST", "weather", R"({"path": "/user/behavior/pc/history/findLimit", "part": 0, "times": 2})");
+        player.SeekBy(1); // a step from the old place
         player.Start();
         CHECK(Theatre::Plays(player));
         CHECK(player.GetPlayInfo().record.episodeId == "1001003");
@@ -221,14 +224,80 @@ TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
     });
 }
 
-TEST_CASE("Who signs in over a film has watched it, unless they are further on already")
+TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody here knows of it yet")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        FakeViewer& viewer = Theatre::Viewer();
+        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
+        history.Delete([](const auto&) { return true; });
+        viewer.SignIn(service);
+        history.FollowViewer();
+        const auto watch_elsewhere = [&](int episode, int seconds) {
+            service.Control("POST", "watch",
+                            R"({"email": "mira@example.org", "id": 1001, "episode": )" + std::to_string(episode) +
+                                R"(, "progress": )" + std::to_string(seconds) + "}");
+        };
+        const auto plays = [&](const char* episode, int from, int to) {
+            CHECK(Theatre::Plays(player));
+            CHECK(player.GetPlayInfo().record.episodeId == episode);
+            CHECK(player.GetTime() >= from * 1000);
+            CHECK(player.GetTime() < to * 1000);
+        };
+        constexpr const char* kPlaces = R"({"path": "/user/behavior/pc/history/findLimit", "times": 1, "delay": )";
+        watch_elsewhere(2, 50);
+        service.Control("POST", "weather", kPlaces + std::string("1000}")); // after the details of the series
+        player.Play(kSeries, 1, {}, {}, 0);
+        plays("1001002", 50, 70);
+        player.ClosePlayer();
+
+        watch_elsewhere(3, 100);
+        player.PlayFromHistory(kSeries, 1, "1001002", {}, {}, 50'000, 1, {});
+        plays("1001003", 100, 120);
+        player.ClosePlayer();
+
+        // It does not wait for long, and goes nowhere when they come after all.
+        watch_elsewhere(4, 150);
+        service.Control("POST", "weather", kPlaces + std::string("9000}"));
+        player.PlayFromHistory(kSeries, 1, "1001003", {}, {}, 100'000, 1, {});
+        plays("1001003", 100, 120);
+        CHECK_FALSE(desktop::WaitUntil([&] { return player.GetPlayInfo().record.episodeId != "1001003"; }, 9000));
+
+        // The next episode goes on there, too, when this one has stood meanwhile.
+        player.Pause(PLAY_STATE_PAUSED);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        Theatre::slept += 60;
+        watch_elsewhere(4, 200);
+        player.PlayNext();
+        plays("1001004", 200, 220);
+        player.ClosePlayer();
+
+        // An episode that is chosen begins where it was left.
+        watch_elsewhere(2, 80);
+        player.PlayEpisodeOfDrama(kSeries, 1, 2, {}, {}, -1, 1, {});
+        plays("1001002", 80, 100);
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, -1, 1, {});
+        plays("1001001", 0, 20);
+        player.ClosePlayer();
+        viewer.token.clear();
+        history.FollowViewer();
+        CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
+    });
+}
+
+TEST_CASE("Who signs in over a film has watched it, but who is further on already only when they stay with it")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
         FakeViewer& viewer = Theatre::Viewer();
         WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
         service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
-        for (const auto& [series, episode] : {std::pair(kSeries, 3), std::pair("1003", 1)}) {
+        const struct {
+            const char* series;
+            bool stays;
+            int episode;
+        } cases[] = {{kSeries, false, 3}, {"1003", false, 1}, {kSeries, true, 1}};
+        for (const auto& [series, stays, episode] : cases) {
             CAPTURE(series);
+            CAPTURE(stays);
             viewer.token.clear();
             history.FollowViewer();
             player.PlayEpisodeOfDrama(series, 1, 1, {}, {}, 0, 1, {});
@@ -239,6 +308,11 @@ TEST_CASE("Who signs in over a film has watched it, unless they are further on a
             bool is_told = false;
             history::Sync([&](const std::string&) { is_told = true; });
             REQUIRE(Theatre::WaitUntil([&] { return is_told; }));
+            for (int saves = 0; stays && saves < 40; ++saves) {
+                player.Start();
+                player.Pause(PLAY_STATE_PAUSED);
+            }
+            desktop::WaitUntil([] { return false; }, 10); // or it has not moved since it was noted
             player.SeekBy(10);
             player.ClosePlayer();
             REQUIRE(history.Find(series));

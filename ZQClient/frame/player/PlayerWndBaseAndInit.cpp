@@ -30,6 +30,8 @@ namespace {
 
 constexpr double kShareOfMonitor = 0.8333;
 constexpr int kSavesUntilUpload = 30;
+constexpr int kSavesUntilTheirs = 36; // three minutes
+constexpr std::uint64_t kLongStandMs = 30'000;
 
 } // namespace
 
@@ -276,6 +278,11 @@ bool CPlayerWndBaseAndInit::IsBeingWatched() const
     return front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
 }
 
+bool CPlayerWndBaseAndInit::HasStoodLong() const
+{
+    return utility::time::GetTickCountInMS() - moved_at_ms_ >= kLongStandMs;
+}
+
 void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, float rate, int position_ms,
                                         int duration_ms)
 {
@@ -315,9 +322,11 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     row.cornerInfoList = drama_detail_.cornerInfoList;
     row.score = drama_detail_.score;
 
-    // Who signs in over a film has watched it, unless they are further on already: they have signed in to go on there.
+    // Who signs in over a film has watched it. If they are further on already, they may have signed in to go on there:
+    // it is theirs only when they stay with it.
     const auto place = [](const channel::HistoryAlbumStruct& of) { return std::pair(of.episodeNo, of.progress); };
-    if (viewer_.empty() && history::IsKnown() && (!before || place(row) >= place(*before)))
+    if (viewer_.empty() && history::IsKnown() &&
+        (!before || place(row) >= place(*before) || ++saves_over_place_ > kSavesUntilTheirs))
         viewer_ = WatchHistory::GetOwner();
     row.uid = viewer_;
 

@@ -132,6 +132,7 @@ protected:
 
     // ---- Watch progress
     bool IsBeingWatched() const; // it has a picture, or went on by itself after what had
+    bool HasStoodLong() const;   // so long that its viewer can have watched on elsewhere
     // Writes how far the episode was watched, unless that has been written. Below 1 (0.1 for the rate) means what the
     // window knows itself. Now and then, and when it is forced, what waits for the service goes there too.
     void SaveHistory(bool force_upload, bool local_only = false, float rate = 0, int position_ms = 0,
@@ -184,6 +185,7 @@ protected:
     std::uint64_t page_view_start_ms_ = 0; // of utility::time::GetTickCountInMS
     std::uint64_t moved_at_ms_ = 0;        // the same; when the film last ran, or the viewer led it elsewhere
     std::string viewer_;                   // in whose history it is; see WatchHistory::GetOwner
+    int saves_over_place_ = 0;             // while who has signed in over the film has a place further on
 
 private:
     void InitWindow() override;

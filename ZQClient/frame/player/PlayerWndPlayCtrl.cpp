@@ -108,7 +108,10 @@ void CPlayerWndPlayCtrl::SeekToRatio(float ratio)
 
 void CPlayerWndPlayCtrl::SeekBy(int seconds)
 {
+    const std::uint64_t moved_at = HasStoodLong() ? moved_at_ms_ : 0;
     SeekTo(wish_.position_ms + seconds * 1000);
+    if (moved_at != 0 && wish_.pause != 0)
+        moved_at_ms_ = moved_at; // a step from an old place makes it no newer
 }
 
 void CPlayerWndPlayCtrl::SeekTo(int ms)
@@ -119,6 +122,7 @@ void CPlayerWndPlayCtrl::SeekTo(int ms)
     const int length = front_.record.durationMs;
     // The engine begins no film at its very end.
     wish_.position_ms = std::clamp(ms, 0, limit > 0 ? limit : length > 0 ? length - 1 : std::max(ms, 0));
+    wish_.goes_on = false; // the viewer has chosen
     moved_at_ms_ = utility::time::GetTickCountInMS();
     ShowPosition();
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_SEEKED, wish_.position_ms / 1000);

@@ -27,7 +27,7 @@ bool CPlayerWndPlayEnd::PlayNextEpisode(bool is_continuous)
     PlayWish({.drama_id = wish_.drama_id,
               .category = wish_.category,
               .episode_id = episode[1].id,
-              .position_ms = 0,
+              .position_ms = is_continuous ? 0 : -1,
               .source = wish_.source,
               .is_continuous = is_continuous});
     return true;

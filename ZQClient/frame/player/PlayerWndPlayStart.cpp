@@ -30,9 +30,9 @@ constexpr int kNearEndMs = 10000; // who stopped there wants to see it from the 
 constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
 
-constexpr std::uint64_t kLongStandMs = 30000; // in which somebody can have watched on elsewhere
 constexpr int kSamePlaceMs = 3000;
-constexpr std::chrono::seconds kLongestQuestion{4}; // that a film waits for
+constexpr std::chrono::seconds kLongestQuestion{4};         // that a film waits for
+constexpr std::chrono::milliseconds kLongestForPlace{1500}; // once all else is there
 constexpr std::chrono::milliseconds kBeforeNextQuestion{500};
 
 Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid, const PlaySourceInfo& source,
@@ -59,7 +59,10 @@ bool IsNearEnd(int position_ms, int length_ms)
 bool CPlayerWndPlayStart::Play(const std::string& drama_id, int category, const std::string& uuid,
                                const PlaySourceInfo& source, int)
 {
-    return PlayEpisode(drama_id, category, {}, uuid, source, -1, 0, {});
+    Wish wish = MakeWish(drama_id, category, uuid, source, -1, 0, {});
+    wish.goes_on = true; // perhaps another device has a place
+    PlayWish(wish);
+    return true;
 }
 
 bool CPlayerWndPlayStart::PlayEpisodeOfDrama(const std::string& drama_id, int category, int episode_index,
@@ -155,6 +158,7 @@ void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& 
 {
     const bool is_loaded =
         wish.is_online && wish_.is_online && wish.drama_id == wish_.drama_id && !drama_detail_.episodeVo.empty();
+    const bool is_newest = is_loaded && IsBeingWatched() && !HasStoodLong(); // nobody has watched it elsewhere since
     CompleteWish(wish, is_loaded);
     Prepare(wish);
     if (!is_loaded) {
@@ -162,12 +166,54 @@ void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& 
         drama_detail_ = known;
     }
     SendVideoPlayProcess(STAGE_REQUESTED);
-    if (!wish.is_online)
+    if (wish.is_online && !is_loaded)
+        return RequestDetail();
+    if (!is_newest)
+        AskWhereStopped();
+    Begin();
+}
+
+// What the viewer has not chosen begins where they stopped, on whatever device: from an older place the film would take
+// the newer one away from all of them.
+void CPlayerWndPlayStart::AskWhereStopped()
+{
+    const bool is_chosen = wish_.position_ms >= 0 && !wish_.goes_on;
+    awaits_place_ = !is_chosen && !wish_.drama_id.empty() && IsViewerSignedIn();
+    if (!awaits_place_)
+        return;
+    history::Sync(request_.ToWeakCallback([this](const std::string& answer) {
+        if (!awaits_place_)
+            return;
+        if (!answer.empty())
+            TakeNewestPlace();
+        awaits_place_ = false;
+        Begin();
+    }));
+}
+
+void CPlayerWndPlayStart::TakeNewestPlace()
+{
+    const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
+    if (!place || !wish_.goes_on)
+        return;
+    wish_.episode_id = place->contentEpisodeId;
+    wish_.episode_index = place->episodeNo;
+    wish_.position_ms = StartOf(*place);
+}
+
+void CPlayerWndPlayStart::Begin()
+{
+    if (awaits_place_) {
+        const auto begin = [this] {
+            if (std::exchange(awaits_place_, false))
+                Begin();
+        };
+        return RunLater(kLongestForPlace, begin, &request_);
+    }
+    if (!wish_.is_online)
         StartFile();
-    else if (is_loaded)
+    else if (!drama_detail_.episodeVo.empty())
         StartEpisode();
-    else
-        RequestDetail();
 }
 
 // Within an album all stays as it is; another film begins as the viewer chose last.
@@ -213,8 +259,10 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     play_info_ = {};
     front_.video_size = {};
     page_view_start_ms_ = moved_at_ms_ = utility::time::GetTickCountInMS();
-    if (!wish.is_continuous)
+    if (!wish.is_continuous) {
         viewer_ = WatchHistory::GetOwner();
+        saves_over_place_ = 0;
+    }
 
     if (cover_) {
         cover_->ClearDanmu();
@@ -248,8 +296,7 @@ bool CPlayerWndPlayStart::Start()
 // From its older place the film would take the newer one away from all devices.
 void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
 {
-    const std::uint64_t stood_ms = utility::time::GetTickCountInMS() - moved_at_ms_;
-    if (stood_ms < kLongStandMs)
+    if (!HasStoodLong())
         return here();
     const auto go_on = [this, here] {
         request_.Cancel();
@@ -313,6 +360,7 @@ void CPlayerWndPlayStart::RequestDetail()
 {
     SetPlayState(PLAY_STATE_REQUESTING);
     request_.Cancel();
+    AskWhereStopped();
     CDataCenter::GetInstance().RequestDramaDetail(
         GetViewerToken(), wish_.category, wish_.drama_id,
         request_.ToWeakCallback([this](const std::string& answer) { OnDetail(answer); }));
@@ -328,7 +376,7 @@ void CPlayerWndPlayStart::OnDetail(const std::string& answer)
     SetMediaTitle(utility::string::s2ws(drama_detail_.name));
     LoadSidebar(drama_detail_, wish_.episode_id);
     if (!drama_detail_.episodeVo.empty())
-        return StartEpisode();
+        return Begin();
     SetPlayState(PLAY_STATE_STOPPED); // nothing to see yet but what the side bar tells
 }
 

@@ -30,7 +30,6 @@ public:
 protected:
     // Ends what plays and begins with another film or episode. Of a file the details may be known already.
     void PlayWish(Wish wish, const channel::DramaDetailStruct& known = {});
-    void StartEpisode(); // the wish's, of the album that is loaded
 
     void PlayAgain(int state) override;
     void OnEngineIncomplete() override { StopWithNotice(L"STRID_ENGINE_INCOMPLETE"); }
@@ -64,11 +63,17 @@ private:
     void CompleteWish(Wish& wish, bool is_same_album) const;
     void Prepare(const Wish& wish);
     void ForgetAlbum(const std::wstring& title);
+    void AskWhereStopped();
+    void TakeNewestPlace();
+    void Begin(); // once all is there that it needs
     void StartFile();
     void RequestDetail();
     void OnDetail(const std::string& answer);
+    void StartEpisode(); // the wish's, of the album that is loaded
     void RequestAddress();
     void GiveToEngine();
     void AskForPlaces(const std::function<void()>& then); // of other devices
     bool IsNewerPlace(const channel::HistoryAlbumStruct& place) const;
+
+    bool awaits_place_ = false; // where the film begins is being asked for
 };

@@ -70,9 +70,8 @@ std::string StartEpisode(const PlaySourceInfo& source, const CardContent& conten
         return {};
     const channel::HistoryAlbumStruct place = FindPlace(content.id);
     const std::string uuid = utility::uuid::GenerateGUID();
-    player->PlayEpisodeOfDrama(std::to_string(content.id), content.category, number, uuid, source,
-                               place.episodeNo == number ? StartOf(place) : 0, static_cast<float>(place.rate),
-                               kQualityChosenHere);
+    player->PlayEpisodeOfDrama(std::to_string(content.id), content.category, number, uuid, source, -1,
+                               static_cast<float>(place.rate), kQualityChosenHere);
     return uuid;
 }
 

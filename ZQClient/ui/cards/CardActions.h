@@ -26,8 +26,7 @@ bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content, const c
 // For the card of a history record.
 bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown);
 
-// For those who report the click in their own way. They give the uuid of the play, or nothing. An episode goes on where
-// the viewer stopped only when it is the one watched last.
+// For those who report the click in their own way. They give the uuid of the play, or nothing.
 std::string StartPlaying(const PlaySourceInfo& source, const CardContent& content,
                          const channel::HistoryAlbumStruct& place);
 std::string StartEpisode(const PlaySourceInfo& source, const CardContent& content, int number);

@@ -315,7 +315,7 @@ TEST_CASE("Files above 2 GiB go on where they were")
     CHECK(rows.at(0).fileSize == there + 400'000);
 }
 
-TEST_CASE("A full disk is named, before the first byte and in the middle")
+TEST_CASE("A full disk is named, before the first byte and in the middle; no download fills it to the last byte")
 {
     Downloads downloads;
     const fs::path folder = Downloads::Folder();
@@ -328,9 +328,15 @@ TEST_CASE("A full disk is named, before the first byte and in the middle")
         return;
     }
     const std::shared_ptr<void> unmount(nullptr, [&](void*) { umount2(folder.c_str(), MNT_DETACH); });
-    downloads.files.Set({.cut_after = 300'000});
+    downloads.files.Set({.size = 450'000'000, .is_slow = true});
     downloads.Add({Downloads::Task(1)});
     CHECK(downloads.Stands(DownloadStatus::DiskFull));
+    make_disk("size=501m", MS_REMOUNT);
+    downloads.Do(&CDownloadScheduler::StartDownloadTask);
+    CHECK(downloads.Stands(DownloadStatus::DiskFull));
+    CHECK(fs::space(folder).available > 490'000'000);
+
+    downloads.files.Set({.cut_after = 300'000});
     for (const auto& [size, status] :
          {std::pair{"size=501m", DownloadStatus::NetworkFailed}, {"size=1m", DownloadStatus::DiskFull}}) {
         make_disk(size, MS_REMOUNT);
@@ -338,7 +344,7 @@ TEST_CASE("A full disk is named, before the first byte and in the middle")
         CHECK(downloads.Stands(status));
         downloads.files.Set({});
     }
-    make_disk("size=9m", MS_REMOUNT);
+    make_disk("size=110m", MS_REMOUNT);
     downloads.Do(&CDownloadScheduler::StartDownloadTask);
     CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
 }

@@ -2,11 +2,14 @@
 
 #include <glog/logging.h>
 
+#include <algorithm>
 #include <atomic>
+#include <filesystem>
 
 #include "ZQClient/core/AppGlobalState.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/frame/download/DownloadFiles.h"
+#include "utility/String.h"
 #include "utility/Time.h"
 
 using namespace utility::net;
@@ -15,6 +18,15 @@ namespace {
 
 constexpr std::uint64_t kBetweenReports = 200; // milliseconds
 constexpr std::uint32_t kDiskFull = 112;
+constexpr std::int64_t kLeftFree = 100 * 1024 * 1024;
+
+// On a full disk nobody can save anything: we neither, a place in a film or a renewed sign-in.
+bool HasRoom(const std::filesystem::path& file, std::int64_t bytes)
+{
+    std::error_code error;
+    const auto free = static_cast<std::int64_t>(std::filesystem::space(file, error).available);
+    return error || free - std::max<std::int64_t>(bytes, 0) >= kLeftFree;
+}
 
 } // namespace
 
@@ -23,6 +35,7 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
     std::atomic<bool> stopped = false;
     OnProgress on_progress;
     OnEnd on_end;
+    std::filesystem::path file;
     std::int64_t known_size = 0;
     End end = End::NetworkFailed; // unless a report says more
     std::uint64_t last_report = 0;
@@ -48,6 +61,8 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
         if (!is_last && now - last_report < kBetweenReports)
             return;
         last_report = now;
+        if (!is_last && !HasRoom(file, total - downloaded))
+            end = End::DiskFull; // while the viewer is still there to hear it
         const Progress progress{total > 0 ? offset + total : 0, offset + downloaded, tag};
         TellUi([progress](Shared& self) { self.on_progress(progress); });
     }
@@ -78,6 +93,7 @@ CDownloadTransfer::CDownloadTransfer(const channel::DownloadTask& task, OnProgre
 {
     shared_->on_progress = std::move(on_progress);
     shared_->on_end = std::move(on_end);
+    shared_->file = utility::string::ws2s(download::PartialFile(task));
     shared_->known_size = static_cast<std::int64_t>(task.fileSize);
     const auto report = [shared = shared_](auto&, auto&, auto&, DownloadState state, std::int64_t offset,
                                            std::int64_t total, std::int64_t downloaded, const std::string& tag,
@@ -86,7 +102,7 @@ CDownloadTransfer::CDownloadTransfer(const channel::DownloadTask& task, OnProgre
             shared->OnFailure(offset, total, error, status);
         else
             shared->OnData(state == DownloadState::Finished, offset, total, downloaded, tag);
-        const bool stop = shared->stopped || shared->end == End::FileChanged;
+        const bool stop = shared->stopped || shared->end == End::FileChanged || shared->end == End::DiskFull;
         return stop ? DownloadCallbackState::Stop : DownloadCallbackState::Continue;
     };
     // Bytes of which neither tag nor size was noted may be those of another file.

@@ -252,10 +252,9 @@ TEST_CASE("After a sign-out in the middle of a film nothing of the viewer's is l
     CHECK(Shows(viewer, "Album 1060,"));
     CHECK(viewer.reader.Find("nick_name").Text() == "Sign in");
     CHECK(!viewer.reader.Find("account_mgr", 0));
-    REQUIRE(viewer.Click("downloaded"));
-    CHECK(viewer.reader.Find("quick_login_login_btn", kLong));
+    REQUIRE(viewer.Click("main_download_btn"));
+    CHECK(viewer.reader.Find("join").Text() == "Sign in"); // an empty list would say that there were no downloads
     CHECK(!viewer.reader.Find("delete_season", 0));
-    REQUIRE(viewer.Click("close"));
     REQUIRE(viewer.Click("watch_history"));
     REQUIRE(OpenDropDown(viewer));
     const std::vector<desktop::Element> in_drop_down = viewer.reader.Find("history_client").FindAll("title");

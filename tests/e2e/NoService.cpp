@@ -58,9 +58,9 @@ TEST_CASE("A service that does not answer is named, and the client goes on by it
     CHECK(viewer.reader.Find("empty_box_tip", 20000).Text().starts_with("The service does not answer"));
     for (const char* way_back : {"default_navigator_1", "all_category_opt"}) {
         CHECK(viewer.Click("main_download_btn")); // what lies on this computer
-        CHECK(viewer.reader.Find("delete_all_download"));
+        CHECK(viewer.reader.Find("join"));
         CHECK(viewer.Click(way_back));
-        CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("delete_all_download", 0); }));
+        CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("join", 0); }));
     }
     CHECK(viewer.Click("main_search_edit"));
     CHECK(e2e::WaitUntil([&] { return viewer.reader.Find("main_search_edit").Has("focused"); }));

@@ -223,8 +223,8 @@ TEST_CASE("The button of the history leads there from the downloads")
     Client client;
     WaitForFirstPage(viewer);
     REQUIRE(viewer.Click("main_download_btn"));
-    REQUIRE(viewer.reader.Find("delete_all_download"));
+    REQUIRE(viewer.reader.Find("join"));
     REQUIRE(viewer.Click("main_history_btn"));
     CHECK(viewer.reader.Find("clear_history"));
-    CHECK(Goes(viewer, "delete_all_download"));
+    CHECK(Goes(viewer, "join"));
 }

@@ -184,7 +184,8 @@ bool CPersonalCenterWindow::ShowModule(int module)
     if (!client_ || module < 0 || module >= MODULE_COUNT)
         return false;
     Choose(module);
-    return Attach(module) != nullptr;
+    // Who is signed out would read in an empty list that their downloads are gone. A former member still sees theirs.
+    return (GetLoginInterface()->IsLoggedIn() || MaySee(module)) && Attach(module);
 }
 
 void CPersonalCenterWindow::OnTabSelected(int module)
@@ -267,6 +268,8 @@ void CPersonalCenterWindow::OnSignedOut()
     modules_[MODULE_ACCOUNT].tab->SetVisible(false);
     if (current_ == MODULE_ACCOUNT && ShowModule(MODULE_HISTORY))
         Shown()->Refresh(false, false);
+    else if (!MaySee(current_))
+        Choose(current_);
 }
 
 void CPersonalCenterWindow::FetchHistory()

@@ -67,7 +67,7 @@ private:
         std::string token;
         std::string stored_token;    // with which the sign-in is restored
         login::UserInfo user;        // empty: signed out
-        login::SavedUserInfo stored; // who is signed in, or was last
+        login::SavedUserInfo stored; // who is signed in, or will be once that can be restored
     };
     template <typename Function>
     auto WithViewer(Function function)

@@ -2,7 +2,6 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
-#include "ZQClient/data/local/WatchHistory.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
@@ -47,15 +46,7 @@ void PassDownloadGate(DownloadGate place, std::function<void()> action)
                 [place, action] { StartPurchase(place, action); });
 }
 
-void PassDeletionGate(const std::function<void()>& action)
-{
-    if (!WatchHistory::GetOwner().empty())
-        action();
-    else if (CLoginInterface* login = GetLoginInterface())
-        login->Login(nullptr, nullptr);
-}
-
 void ConfirmDeletion(const std::wstring& question_id, std::function<void()> on_yes)
 {
-    PassDeletionGate([&] { Confirm(nullptr, {question_id, {}, L"STRID_CONFIRM", L"STRID_CANCEL"}, on_yes); });
+    Confirm(nullptr, {question_id, {}, L"STRID_CONFIRM", L"STRID_CANCEL"}, std::move(on_yes));
 }

@@ -9,7 +9,4 @@ enum class DownloadGate { List, Row };
 // Runs the action for a member. Anybody else is led to the sign-in or, after a question, to the purchase. Bind weakly.
 void PassDownloadGate(DownloadGate place, std::function<void()> action);
 
-// What lies here after a sign-out is the last viewer's: it can be watched, but not deleted. Both lead to the sign-in
-// then. Whose sign-in the service can't confirm just now is still the viewer.
-void PassDeletionGate(const std::function<void()>& action);
 void ConfirmDeletion(const std::wstring& question_id, std::function<void()> on_yes);

@@ -29,7 +29,7 @@ bool CHDownloadedBox::CustomInit()
     WhenClicked(this, L"poster", [this] { ShowEpisodeList(!IsOpen()); });
     WhenClicked(this, L"add_download",
                 [this] { PassDownloadGate(DownloadGate::Row, ToWeakCallback([this] { commands_.add(season_); })); });
-    WhenClicked(this, L"delete_season", [this] { PassDeletionGate([this] { commands_.remove(season_.tasks); }); });
+    WhenClicked(this, L"delete_season", [this] { commands_.remove(season_.tasks); });
     return true;
 }
 

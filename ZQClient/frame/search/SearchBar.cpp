@@ -83,6 +83,8 @@ CSearchBar::CSearchBar(ui::Control& frame, ui::RichEdit& edit, ui::Control& butt
         if (awaits_hot_list_)
             ShowSearchHotAndHistoryWindow();
     });
+    // What stands in the box comes to the recent searches of whoever searches next.
+    WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] { ClearSearchText(); });
 }
 
 HWND CSearchBar::GetMainWindow() const

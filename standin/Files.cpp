@@ -132,9 +132,11 @@ Answer Service::AnswerFile(const Request& request)
 Answer Service::AnswerPage(const Request& request)
 {
     if (request.path == "/pc-pay-portlet") {
-        if (!Pay(*this, request.Parameter("orderSn"), request.Parameter("fail").empty(),
-                 std::atoi(request.Parameter("late").c_str())))
+        const bool succeeds = request.Parameter("fail").empty();
+        if (!Pay(*this, request.Parameter("orderSn"), succeeds, std::atoi(request.Parameter("late").c_str())))
             return Page("Unknown order", "There is no order with this number.");
+        if (!succeeds)
+            return Page("Not paid", "The payment has failed. You can try it again.");
         return Page("Paid", "Thank you. You can go back to Vemo; this page can be closed.");
     }
     if (request.path == "/scan") {

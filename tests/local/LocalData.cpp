@@ -338,7 +338,7 @@ TEST_CASE("watch history is written behind the list that windows see")
     CHECK(stored("GROUP_CONCAT(UID)") == "8");
 }
 
-TEST_CASE("What was watched signed out goes with whoever signs in, but for titles in which they have a place")
+TEST_CASE("What was watched signed out goes with whoever signs in, unless they are as far or have watched since")
 {
     const std::wstring file = NewFile();
     SignIn(0);
@@ -348,6 +348,9 @@ TEST_CASE("What was watched signed out goes with whoever signs in, but for title
     ClientThreads::OnUi([&] {
         history.Put(Watched("new", 1000));
         history.Put(Watched("known", 2000));
+        HistoryAlbumStruct further = Watched("further", 3000);
+        further.progress = 60;
+        history.Put(further);
         const login::UserInfo nobody;
         login::UserInfo viewer;
         viewer.userId = 7;
@@ -356,15 +359,15 @@ TEST_CASE("What was watched signed out goes with whoever signs in, but for title
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change); // the membership has come, too
         CHECK(history.GetAll().empty());
-        history.Replace({Watched("known", 500, "7")}); // as the service tells
+        history.Replace({Watched("known", 500, "7"), Watched("further", 500, "7")}); // as the service tells
         history.TakeAlong();
-        CHECK(Titles(history) == "new known ");
+        CHECK(Titles(history) == "further new known ");
         CHECK(history.Find("known")->timestamp == 500);
         CHECK(history.Write());
         SignIn(0);
     });
     CHECK(Sql(file, "SELECT GROUP_CONCAT(UID||SEASON_ID) FROM (SELECT * FROM play_history ORDER BY SEASON_ID)") ==
-          "known,7known,7new");
+          "7further,known,7known,7new");
 }
 
 TEST_CASE("watch history outlives a full disk and an old record")

@@ -42,6 +42,11 @@ std::string WatchHistory::GetOwner()
     return last.token.empty() ? "" : std::to_string(last.userId);
 }
 
+bool WatchHistory::IsFurther(const Record& record, const Record& than)
+{
+    return std::pair(record.episodeNo, record.progress) > std::pair(than.episodeNo, than.progress);
+}
+
 // ---- The list
 
 const WatchHistory::Record* WatchHistory::Find(const std::string& content_id) const
@@ -150,7 +155,8 @@ void WatchHistory::OnViewerChanged()
 void WatchHistory::TakeAlong()
 {
     for (Record& record : std::exchange(signed_out_, {})) {
-        if (Find(record.contentId))
+        const Record* theirs = Find(record.contentId);
+        if (theirs && (theirs->timestamp >= record.timestamp || !IsFurther(record, *theirs)))
             continue;
         Note({{{record.uid, record.contentId}, std::nullopt}});
         record.uid = GetOwner();

@@ -30,6 +30,8 @@ public:
     // nobody.
     static std::string GetOwner();
 
+    static bool IsFurther(const Record& record, const Record& than); // into their title
+
     const Records& GetAll() const { return records_; } // newest first
     const Record* Find(const std::string& content_id) const;
     // Also where its title was left for another episode since the client has started.
@@ -45,8 +47,8 @@ public:
     void Load();         // the list of who watches now
     void FollowViewer(); // loads when that is another than before
     void OnViewerChanged();
-    // What was watched signed out goes with whoever signs in then, but for titles in which they have a place. The
-    // service has told now which these are.
+    // What was watched signed out goes with whoever signs in then, but for titles in which they are as far, or have
+    // watched since. The service has told now which these are.
     void TakeAlong();
     // Keeps only what the service does not have yet.
     void OnSignedOut(const std::string& owner);

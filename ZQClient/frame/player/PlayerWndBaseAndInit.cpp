@@ -324,9 +324,8 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
 
     // Who signs in over a film has watched it. If they are further on already, they may have signed in to go on there:
     // it is theirs only when they stay with it.
-    const auto place = [](const channel::HistoryAlbumStruct& of) { return std::pair(of.episodeNo, of.progress); };
     if (viewer_.empty() && history::IsKnown() &&
-        (!before || place(row) >= place(*before) || ++saves_over_place_ > kSavesUntilTheirs))
+        (!before || !WatchHistory::IsFurther(*before, row) || ++saves_over_place_ > kSavesUntilTheirs))
         viewer_ = WatchHistory::GetOwner();
     row.uid = viewer_;
 

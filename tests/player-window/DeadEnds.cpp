@@ -255,6 +255,12 @@ TEST_CASE("a trial that ends behind another program leaves that the keys, and wa
         CHECK_FALSE(IsTrialEndShown());
         platform::ShowWindow(player.GetHWND(), SW_RESTORE);
         CHECK(Theatre::WaitUntil(IsTrialEndShown));
+
+        player.Minimize();
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::Plays(player));
+        CHECK_FALSE(platform::IsIconic(player.GetHWND()));
+        CHECK_FALSE(IsTrialEndShown());
         player.ClosePlayer();
     });
 }

@@ -190,7 +190,7 @@ void CPlayerWndChildWnd::EnableChildWindows(bool enable)
 {
     platform::EnableWindow(GetSidebarHWND(), enable);
     for (const auto& end : trial_ends_)
-        if (end && platform::IsWindowVisible(end->GetHWND()))
+        if (end)
             platform::EnableWindow(end->GetHWND(), enable);
     platform::EnableWindow(GetCoverHWND(), enable);
 }

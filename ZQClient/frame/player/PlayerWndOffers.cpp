@@ -81,15 +81,11 @@ void CPlayerWndChildWnd::HideTryWatchEndWindows()
 {
     ForgetAfterSmallWindow();
     trial_end_waits_.Cancel();
-    bool was_shown = false;
-    for (const auto& end : trial_ends_) {
-        if (!end || !platform::IsWindowVisible(end->GetHWND()))
-            continue;
-        was_shown = true;
-        platform::ShowWindow(end->GetHWND(), SW_HIDE);
-    }
-    if (!was_shown)
+    if (!player_client2_ || !player_client2_->GetCover())
         return;
+    for (const auto& end : trial_ends_)
+        if (end)
+            platform::ShowWindow(end->GetHWND(), SW_HIDE); // of a minimised player, too: it would come back with that
     player_client2_->AttachCover(nullptr);
     StowCover(false);
     UpdateAnchorLayout();

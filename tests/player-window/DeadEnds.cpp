@@ -330,9 +330,12 @@ TEST_CASE("a trial whose stream has no more than what is free ends as any other,
         CHECK(IsTrialEndShown());
         CHECK(player.GetPlayInfo().record.episodeIndex == 10);
 
+        player.Minimize(); // to pay in the main window
         viewer.is_vip = true;
         ViewerChange has_paid{{}, login::UserInfo{.userId = 7}};
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &has_paid);
+        CHECK(player.GetPlayState() == PLAY_STATE_PAUSED_FOR_VIP);
+        platform::ShowWindow(player.GetHWND(), SW_RESTORE);
         CHECK(Theatre::Plays(player));
         CHECK_FALSE(IsTrialEndShown());
         player.ClosePlayer();

@@ -8,6 +8,7 @@
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "platform/window/Window.h"
 #include "utility/Time.h"
 
@@ -94,6 +95,8 @@ void CPlayerWndPlaying::ResetPlayRecord()
 
 void CPlayerWndPlaying::SetPlayState(int state, int sub_state)
 {
+    if (state != play_state_)
+        going_on_.Cancel();
     if (!IsUnderway(state))
         platform::KillTimer(GetHWND(), kWatchTimer);
     else if (!IsUnderway(play_state_)) {
@@ -370,16 +373,23 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
     const bool is_vip = signed_in && login && login->IsVip();
     if (sidebar_)
         sidebar_->SetVipState(is_vip);
+    going_on_.Cancel();
     if (!signed_in || is_pay_window_open_)
         return;
+    // Who has signed in or paid in the main window comes back to the film later.
+    const auto go_on = [this](const std::function<void()>& how) {
+        ShowOnceOnTop(GetHWND(), going_on_.ToWeakCallback(how));
+    };
     if (play_state_ == PLAY_STATE_NEXT_NEEDS_LOGIN || (is_vip && play_state_ == PLAY_STATE_NEXT_NEEDS_VIP)) {
-        RestartEpisode();
+        go_on([this] { RestartEpisode(); });
     } else if (is_vip && (play_state_ == PLAY_STATE_PAUSED_FOR_VIP || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)) {
-        Start();
+        go_on([this] { Start(); });
     } else if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN && IsTrialOver()) {
         // Only the service knows how much this viewer may watch.
-        HideTryWatchEndWindows();
-        wish_.pause = 0;
-        PlayAgain(PLAY_STATE_REQUESTING);
+        go_on([this] {
+            HideTryWatchEndWindows();
+            wish_.pause = 0;
+            PlayAgain(PLAY_STATE_REQUESTING);
+        });
     }
 }

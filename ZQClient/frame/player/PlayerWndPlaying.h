@@ -50,6 +50,7 @@ private:
     void KeepDefinition(); // which plays, for want of the wished one
     void PostponeDefinition();
 
+    nbase::WeakCallbackFlag going_on_; // as what the viewer has become
     player::ArrivalMeter arrivals_;
     std::uint64_t played_ms_ = 0;    // since the picture came
     std::uint64_t last_save_ms_ = 0; // of utility::time::GetAwakeTimeInMS, as the next one

@@ -37,6 +37,13 @@ bool IsSeen(HWND window)
     return IsOnScreen(window) && IsFree(window);
 }
 
+// Nothing of the client lies over it, as the main window does over the player when it is clicked.
+bool IsOnTop(HWND window)
+{
+    const bool stays_on_top = platform::GetWindowExtendedStyle(platform::GetTopLevel(window)) & WS_EX_TOPMOST;
+    return IsInFront(window) || (stays_on_top && IsOnScreen(window));
+}
+
 // Whoever has the caret in a field goes on typing after any pause.
 bool IsInField()
 {
@@ -94,6 +101,11 @@ void ShowUninvited(HWND over, std::function<void()> show)
 void ShowOnceSeen(HWND over, std::function<void()> show)
 {
     ShowWhen(IsSeen, over, std::move(show));
+}
+
+void ShowOnceOnTop(HWND window, std::function<void()> show)
+{
+    ShowWhen(IsOnTop, window, std::move(show));
 }
 
 void ShowOnceHere(std::function<void()> show)

@@ -23,6 +23,8 @@ bool MayInterrupt(HWND window);
 void ShowUninvited(HWND over, std::function<void()> show);
 // The same for what takes no keys and stays until it is answered: the window need only be on the screen.
 void ShowOnceSeen(HWND over, std::function<void()> show);
+// The same for what goes on in the window itself: it is in front, or stays above the others.
+void ShowOnceOnTop(HWND window, std::function<void()> show);
 
 // The viewer is at some window of the client, a dialog too, and does not type. For what concerns whatever they do
 // there.

@@ -24,12 +24,22 @@ TEST_CASE("The uninstaller's request waits for the sign-in, and is forgotten wit
     CHECK(viewer.service.CountRequests(kGift) == 1);
 }
 
-TEST_CASE("The end of a trial asks to sign in over the player, which takes input again after it")
+TEST_CASE("Signing in over the player holds the film, also at the end of a trial, and gives the input back")
 {
     Viewer viewer;
     Client client;
     const Film film = ClickFirstPoster(viewer);
     REQUIRE(WaitForPicture(viewer, film));
+
+    Use(viewer, "download_btn");
+    REQUIRE(Comes(viewer, "login_btn"));
+    const int time = ClockOf(viewer);
+    const auto plays_on = [&] { return ClockOf(viewer) > time + 1; };
+    CHECK_FALSE(WaitUntil(plays_on, 4000));
+    TypeInto(viewer, "login_email_edit", "", "Escape");
+    REQUIRE(Goes(viewer, "login_btn"));
+    CHECK(WaitUntil(plays_on, kPatience));
+
     for (desktop::Element button : viewer.reader.Find("selector_episode_list").Children())
         if (button.Text() == "11")
             button.Press();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <glog/logging.h>
 #include <stdexcept>
+#include <utility>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/MainInterface.h"
@@ -218,7 +219,7 @@ void CPlayerWndChildWnd::EnableAfterModal()
         return; // another dialog is still open
     EnableChildWindows(true);
     platform::EnableWindow(GetAnchorHWND(), true);
-    if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)
+    if (std::exchange(waits_for_login_, false) || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)
         Start();
     if (platform::IsWindowVisible(GetHWND()))
         platform::SetFocus(GetHWND());

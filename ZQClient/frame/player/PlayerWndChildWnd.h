@@ -103,6 +103,7 @@ private:
     void ShowGiftTip();
 
     ui::Ref<CZimZimTryWatchEndWindow> trial_ends_[2]; // for membership, for signing in
+    bool waits_for_login_ = false;                    // the film, for the end of the window
 
     pay::VipDiscountGoods play_end_discount_;
     pay::FavorableVipGoods favorable_vip_goods_;

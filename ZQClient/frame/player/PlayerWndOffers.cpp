@@ -229,6 +229,8 @@ int CPlayerWndChildWnd::ShowLogin(HWND owner)
     if (!login)
         return 1;
     login->Login(owner ? owner : GetCoverHWND(), this);
+    if (!platform::IsWindowEnabled(GetHWND()))
+        waits_for_login_ = Pause(PLAY_STATE_PAUSED_FOR_POPUP); // a new account takes minutes
     return 0;
 }
 

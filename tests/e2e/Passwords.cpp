@@ -10,8 +10,8 @@ TEST_CASE("A forgotten password is replaced by phone, and changed again on the a
     Use(viewer, "main_login_btn");
     Use(viewer, "phone_mode");
     REQUIRE(Says(viewer, "area_code_edit", "+"));
-    viewer.screen.Key("Home"); // the plus stays in front
-    viewer.screen.Type(L"351");
+    viewer.screen.Key("Home"); // the plus stays in front, and for the zeros
+    viewer.screen.Type(L"00351");
     CHECK(Says(viewer, "area_code_edit", "+351"));
     viewer.screen.Key("Tab");
     TypeInto(viewer, "phone_num_edit", "900 000 000", "Tab");

@@ -100,11 +100,12 @@ bool CLoginWindow::FindControls()
                                  {L"reset_succeed_tip", reset_succeed_tip_}});
 }
 
-// The plus stands in front, on whichever side of it a click has put the caret.
+// The plus stands in front, on whichever side of it a click has put the caret. Some write zeros in its place.
 void CLoginWindow::PutPlusFirst()
 {
     std::wstring digits = area_code_edit_->GetText();
     std::erase(digits, L'+');
+    digits.erase(0, digits.find_first_not_of(L'0'));
     if (const std::wstring code = L"+" + digits; code != area_code_edit_->GetText())
         area_code_edit_->SetText(code);
 }

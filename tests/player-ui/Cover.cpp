@@ -160,6 +160,11 @@ TEST_CASE("By the keyboard alone: controls, lists, full screen")
         cover.screen.Key("Escape");
         CHECK(desktop::WaitUntil([&] { return !speeds->IsVisible() && focus() == cover.Find(L"speed_ctrl"); }));
 
+        cover.screen.Key("Return");
+        REQUIRE(desktop::WaitUntil([&] { return focus() && focus() == speeds->GetItemAt(0); }));
+        CHECK(cover.Key("Return") == "speed 200");
+        REQUIRE(cover.Key("space") == "pause"); // and no list
+
         tab_to(L"full_screen_ctrl");
         CHECK(cover.Key("Return") == "full screen");
         CHECK(!focus()); // the bars would stay for it

@@ -52,6 +52,11 @@ TEST_CASE("In full screen the controls lie over all of the film, the side bar wh
         CHECK(desktop::WaitUntil([&] { return !platform::IsWindowVisible(sidebar); }));
         player.ShowSidebar(true);
         CHECK(desktop::WaitUntil([&] { return IsSeen(screen, sidebar); }));
+        screen.Key("Escape");
+        CHECK(desktop::WaitUntil([&] { return !platform::IsWindowVisible(sidebar); }));
+        CHECK(player.IsFullScreen());
+        player.ShowSidebar(true);
+        CHECK(desktop::WaitUntil([&] { return IsSeen(screen, sidebar); }));
 
         player.ExitFullScreen();
         CHECK(desktop::WaitUntil(

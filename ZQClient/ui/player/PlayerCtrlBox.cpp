@@ -424,6 +424,7 @@ void CPlayerCtrlBox::AddChoice(ui::Box& list, const std::wstring& text, bool is_
     WhenClicked(*choice, ToWeakCallback([this, choose = std::move(choose)] {
         const auto act = choose; // closing may end this handler's owner
         ClosePopup();
+        GetWindow()->SetFocusControl(nullptr); // the next key means the film
         act();
     }));
 }

@@ -8,6 +8,7 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "utility/String.h"
+#include "utility/Time.h"
 
 namespace {
 
@@ -17,6 +18,7 @@ constexpr float kFastRate = 3.0F;
 constexpr std::uintptr_t kTipTimer = 1204;
 constexpr int kTipMs = 1500;
 constexpr int kWordMs = 4000;
+constexpr std::uint64_t kKeysRestAfterMs = 10'000;
 
 } // namespace
 
@@ -70,14 +72,19 @@ void CPlayerSimplCvrWndPlayCtrl::UpdateMode()
 
 void CPlayerSimplCvrWndPlayCtrl::ShowBars(bool show)
 {
+    if (!show) {
+        controls_->ClosePopup(); // its button gets the focus
+        SetFocusControl(nullptr);
+    }
     CPlayerSimplCvrWndBaseAndInit::ShowBars(show);
     controls_->ShowBar(show);
 }
 
-// A control that has the focus belongs to who works with the keys.
+// A control that has the focus belongs to who works with the keys, until the keys rest: then they mean the film again.
 bool CPlayerSimplCvrWndPlayCtrl::MustKeepBars() const
 {
-    return GetFocusControl() || notice_->IsOwnVisible() || (controls_->IsInUse() && IsMouseOverWindow(GetHWND()));
+    const bool has_keys = GetFocusControl() && utility::time::GetTickCountInMS() - last_key_ms_ < kKeysRestAfterMs;
+    return has_keys || notice_->IsOwnVisible() || (controls_->IsInUse() && IsMouseOverWindow(GetHWND()));
 }
 
 void CPlayerSimplCvrWndPlayCtrl::OnMouseMoved()
@@ -210,6 +217,7 @@ void CPlayerSimplCvrWndPlayCtrl::ShowWord(const std::wstring& text_id)
 
 bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyDown(int key)
 {
+    last_key_ms_ = utility::time::GetTickCountInMS();
     CPlayerInterface* player = GetPlayerInterface();
     if (deaf_.IsDeafTo(WM_KEYDOWN))
         return true;
@@ -255,7 +263,7 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyUp(int key)
         EndFastPlay();
     switch (key) {
     case VK_ESCAPE:
-        if (controls_->ClosePopup())
+        if (CloseWhatLiesOver())
             return true;
         if (GetFocusControl()) {
             SetFocusControl(nullptr);

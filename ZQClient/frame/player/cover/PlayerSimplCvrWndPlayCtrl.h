@@ -70,4 +70,5 @@ private:
     CDeafAtFirst deaf_;
     std::set<int> pressed_keys_; // that mean the film; they act when they are let go
     float rate_before_ = 0;      // while a held key plays faster
+    std::uint64_t last_key_ms_ = 0;
 };

@@ -130,8 +130,9 @@ void ForgetTooltip(HWND window)
 
 void ShowTooltip(HWND window, const std::wstring& text, int max_width)
 {
-    constexpr int below_the_pointer = 20;
-    tooltip.Show(window, text, GetCursorPos(), below_the_pointer, max_width);
+    constexpr int clearance = 20; // the pointer stands on a button, which stays readable
+    const POINT pointer = GetCursorPos();
+    tooltip.Show(window, text, {pointer.x, pointer.y - clearance}, 2 * clearance, max_width);
 }
 
 void HideTooltip(HWND window)

@@ -15,6 +15,7 @@
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/download/DownloadFiles.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 
@@ -369,7 +370,9 @@ void CDownloadScheduler::FinishDownloadTask()
     if (!Data().UpdateDownloadTask(finished))
         return TryAgain(&CDownloadScheduler::FinishDownloadTask, Status::FileFailed);
     LOG(INFO) << "CDownloadScheduler::FinishDownloadTask complete download task: episode " << task.episodeId;
-    Remove(*current_);
-    CEventBus::Instance().Notify(EVENT_ID_DOWNLOAD_TASK_FINISHED);
+    ShowByItself([this] {
+        Remove(*current_);
+        CEventBus::Instance().Notify(EVENT_ID_DOWNLOAD_TASK_FINISHED);
+    });
     ContinueDownloadTask();
 }

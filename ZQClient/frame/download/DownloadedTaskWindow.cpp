@@ -36,6 +36,7 @@ void CDownloadedTaskWindow::BuildDownloadedList(Tasks tasks)
 {
     if (!list_)
         return;
+    HoldClicks();
     tasks_ = std::move(tasks);
     std::set<std::string> open;
     for (ui::Control* item : list_->GetItems()) {

@@ -289,6 +289,22 @@ TEST_CASE("a free episode that the service keeps from strangers goes on after si
             player.ClosePlayer();
             viewer.token.clear();
         }
+
+        // A viewer who is further on goes on there.
+        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 2, "progress": 90})");
+        service.Control("POST", "weather",
+                        R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + answers[1].first + "}");
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_LOGIN));
+        viewer.SignIn(service);
+        const login::UserInfo user{.userId = 7};
+        ViewerChange signed_in{{}, user};
+        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &signed_in);
+        CHECK(Theatre::WaitUntil([&] { return player.GetTime() >= 90'000; }));
+        CHECK(Theatre::Plays(player));
+        CHECK(player.GetPlayInfo().record.episodeId == "1001002");
+        player.ClosePlayer();
+        viewer.token.clear();
     });
 }
 

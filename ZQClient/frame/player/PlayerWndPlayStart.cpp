@@ -296,7 +296,7 @@ bool CPlayerWndPlayStart::Start()
 // From its older place the film would take the newer one away from all devices.
 void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
 {
-    if (!HasStoodLong())
+    if (!HasStoodLong() && !HasNewViewer())
         return here();
     const auto go_on = [this, here] {
         request_.Cancel();
@@ -337,7 +337,20 @@ bool CPlayerWndPlayStart::IsNewerPlace(const channel::HistoryAlbumStruct& place)
     const auto service_now = static_cast<std::uint64_t>(CZQClientEnvManager::GetInstance().GetServerTimestamp());
     const bool is_here =
         place.contentEpisodeId == wish_.episode_id && std::abs(StartOf(place) - wish_.position_ms) < kSamePlaceMs;
+    if (!is_here && HasNewViewer()) {
+        const channel::EpisodeStruct* episode = FindEpisode(wish_.episode_id);
+        channel::HistoryAlbumStruct here;
+        here.episodeNo = episode ? episode->seriesNo : 0;
+        here.progress = wish_.position_ms / 1000;
+        return WatchHistory::IsFurther(place, here);
+    }
     return !is_here && place.timestamp + utility::time::GetTickCountInMS() > service_now + moved_at_ms_;
+}
+
+bool CPlayerWndPlayStart::HasNewViewer() const
+{
+    const bool was_held = wish_.pause == PLAY_STATE_PAUSED_FOR_VIP || wish_.pause == PLAY_STATE_PAUSED_FOR_LOGIN;
+    return was_held && viewer_.empty() && IsViewerSignedIn();
 }
 
 void CPlayerWndPlayStart::StopEngine()

@@ -74,6 +74,7 @@ private:
     void GiveToEngine();
     void AskForPlaces(const std::function<void()>& then); // of other devices
     bool IsNewerPlace(const channel::HistoryAlbumStruct& place) const;
+    bool HasNewViewer() const; // who has signed in where strangers may watch no further, and may be further on
 
     bool awaits_place_ = false; // where the film begins is being asked for
 };

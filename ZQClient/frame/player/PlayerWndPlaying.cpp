@@ -387,9 +387,11 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
     } else if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN && IsTrialOver()) {
         // Only the service knows how much this viewer may watch.
         go_on([this] {
-            HideTryWatchEndWindows();
-            wish_.pause = 0;
-            PlayAgain(PLAY_STATE_REQUESTING);
+            GoOn([this] {
+                HideTryWatchEndWindows();
+                wish_.pause = 0;
+                PlayAgain(PLAY_STATE_REQUESTING);
+            });
         });
     }
 }

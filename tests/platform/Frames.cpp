@@ -163,6 +163,27 @@ TEST_CASE("the window manager keeps a window's limits, and its own maximising an
     CHECK_FALSE(other.HasState(window, "_NET_WM_STATE_MAXIMIZED_VERT"));
 }
 
+TEST_CASE("a window that stays on top hides no other program while it is in full screen")
+{
+    desktop::OtherProgram other;
+    TestWindow window({100, 100, 600, 500}, Blue);
+    window.Show();
+    SetWindowPos(window, HWND_TOPMOST, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+    const auto is_above = [&] { return other.HasState(window, "_NET_WM_STATE_ABOVE"); };
+    REQUIRE(WaitUntil(is_above));
+    for (const bool by_manager : {false, true})
+        for (const bool full_screen : {true, false}) {
+            CAPTURE(by_manager);
+            CAPTURE(full_screen);
+            by_manager ? other.SetFullScreen(window, full_screen) : SetFullScreen(window, full_screen);
+            CHECK(WaitUntil([&] { return is_above() != full_screen; }));
+            desktop::RunFor(500);
+            CHECK(is_above() != full_screen);
+            CHECK(IsFullScreen(window) == full_screen);
+            CHECK((GetWindowExtendedStyle(window) & WS_EX_TOPMOST));
+        }
+}
+
 TEST_CASE("a window keeps the focus until a busy window manager has come to it")
 {
     auto& screen = TheDesktop();

@@ -32,7 +32,9 @@ ManagerState WantedState(const Record& record)
     return {.minimized = record->Has(WS_MINIMIZE),
             .maximized = record->Has(WS_MAXIMIZE) && ManagerKnows(atoms._NET_WM_STATE_MAXIMIZED_HORZ),
             .full_screen = record->full_screen && ManagerKnows(atoms._NET_WM_STATE_FULLSCREEN),
-            .above = (record->extended_style & WS_EX_TOPMOST) && ManagerKnows(atoms._NET_WM_STATE_ABOVE)};
+            // Over the whole screen it would hide every program that comes to the front.
+            .above = (record->extended_style & WS_EX_TOPMOST) && !record->full_screen &&
+                     ManagerKnows(atoms._NET_WM_STATE_ABOVE)};
 }
 
 // None while the window manager has not taken the window.
@@ -104,6 +106,8 @@ void FollowState(const Record& record, const ManagerState& state)
     else
         Unminimize(record, false);
     FollowPlace(record);
+    if (state.full_screen != before.full_screen)
+        TellManagerState(record); // that it is above the others, or no more
     if (state.maximized != before.maximized)
         TellSize(record);
     if (state.full_screen != before.full_screen || state.above != before.above)

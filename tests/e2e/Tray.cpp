@@ -51,6 +51,8 @@ TEST_CASE("The tray's icon brings the window back as it was, and a tray that sho
     REQUIRE(e2e::WaitUntil([&] { return viewer.tray->HasIcon(); }, 20000));
     REQUIRE(comes_back());
     CHECK(e2e::WaitUntil(is_maximised, 20000));
+    viewer.screen.Key("space"); // the button that closed it no longer has the keyboard
+    CHECK_FALSE(e2e::WaitUntil([&] { return !platform::IsWindowVisible(main); }, 2000));
 
     REQUIRE(viewer.Click("restorebtn"));
     REQUIRE(e2e::WaitUntil([&] { return !is_maximised(); }, 20000));

@@ -344,7 +344,10 @@ bool CMainFrameBaseAndInit::InitControls()
         throw std::runtime_error("main client init failed.");
 
     WhenClicked(*main_close_btn_, [this] { CloseByViewer(); });
-    WhenClicked(*main_minbtn_, [this] { SendMessage(WM_SYSCOMMAND, SC_MINIMIZE); });
+    WhenClicked(*main_minbtn_, [this] {
+        SetFocusControl(nullptr);
+        SendMessage(WM_SYSCOMMAND, SC_MINIMIZE);
+    });
     return true;
 }
 
@@ -583,6 +586,7 @@ void CMainFrameBaseAndInit::ExitIfOutOfReach()
 void CMainFrameBaseAndInit::HideToTray()
 {
     ClosePopupWindow();
+    SetFocusControl(nullptr); // the first key after it has come back would press "Close" again
     platform::ShowWindow(GetHWND(), SW_HIDE);
 }
 

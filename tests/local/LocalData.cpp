@@ -370,6 +370,24 @@ TEST_CASE("What was watched signed out goes with whoever signs in, unless they a
           "7further,known,7known,7new");
 }
 
+TEST_CASE("An episode keeps its place when its viewer has watched another one elsewhere")
+{
+    CLocalData data(NewFile());
+    REQUIRE(data.Init());
+    WatchHistory& history = data.GetWatchHistory();
+    ClientThreads::OnUi([&] {
+        HistoryAlbumStruct here = Watched("1", 1000);
+        here.contentEpisodeId = "6";
+        here.progress = 120;
+        HistoryAlbumStruct elsewhere = Watched("1", 2000);
+        elsewhere.contentEpisodeId = "2";
+        history.Put(here);
+        history.Replace({elsewhere});
+        const HistoryAlbumStruct* left = history.FindEpisode("6");
+        CHECK((left && left->progress == 120));
+    });
+}
+
 TEST_CASE("watch history outlives a full disk and an old record")
 {
     const std::wstring file = NewFile();

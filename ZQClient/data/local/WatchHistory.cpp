@@ -68,10 +68,12 @@ const WatchHistory::Record* WatchHistory::FindEpisode(const std::string& episode
 
 void WatchHistory::Put(Record record)
 {
-    // How many episodes there are is known from the service's list only.
-    if (const Record* before = Find(record.contentId); before && record.resourceStatus < 0) {
-        record.resourceStatus = before->resourceStatus;
-        record.resourceNum = before->resourceNum;
+    if (const Record* before = Find(record.contentId)) {
+        Leave(*before, record);
+        if (record.resourceStatus < 0) { // how many episodes there are is known from the service's list only
+            record.resourceStatus = before->resourceStatus;
+            record.resourceNum = before->resourceNum;
+        }
     }
     Note({{{record.uid, record.contentId}, record}});
     std::erase_if(records_, [&](const Record& old) { return old.contentId == record.contentId; });
@@ -101,8 +103,6 @@ void WatchHistory::PutPlace(Record record, std::uint64_t moved_at)
             return;
         // Or a wrong clock's time would bring the place before back.
         record.timestamp = std::max(record.timestamp, before->timestamp + 1);
-        if (!is_there)
-            left_[before->contentEpisodeId] = *before;
     }
     if (!is_time_known_)
         moved_at_[record.contentId] = moved_at;
@@ -127,6 +127,8 @@ void WatchHistory::Replace(Records records)
     Changes changes;
     for (const Record& record : records) {
         const auto old = before.extract(record.contentId);
+        if (!old.empty())
+            Leave(*old.mapped(), record);
         if (old.empty() || *old.mapped() != record)
             changes[{record.uid, record.contentId}] = record;
     }
@@ -135,6 +137,12 @@ void WatchHistory::Replace(Records records)
     Note(std::move(changes));
     std::ranges::stable_sort(records, NewerFirst);
     records_ = std::move(records);
+}
+
+void WatchHistory::Leave(const Record& before, const Record& now)
+{
+    if (before.contentEpisodeId != now.contentEpisodeId)
+        left_[before.contentEpisodeId] = before;
 }
 
 // ---- The table

@@ -60,6 +60,7 @@ private:
     // Of an owner and a title. Nothing stands for a deletion.
     using Changes = std::map<std::pair<std::string, std::string>, std::optional<Record>>;
 
+    void Leave(const Record& before, const Record& now); // of one title
     void Note(Changes changes);
 
     Database& database_;

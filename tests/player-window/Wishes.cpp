@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "tests/player-window/Theatre.h"
@@ -245,7 +246,10 @@ TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody h
         };
         constexpr const char* kPlaces = R"({"path": "/user/behavior/pc/history/findLimit", "times": 1, "delay": )";
         watch_elsewhere(2, 50);
-        service.Control("POST", "weather", kPlaces + std::string("1000}")); // after the details of the series
+        service.Control("POST", "weather", // after the details of the series, while a page takes longer
+                        R"([{"path": "/cms/pc/search/hot", "times": 1, "delay": 6000}, )" + std::string(kPlaces) +
+                            "1000}]");
+        CDataCenter::GetInstance().RequestHotSearch({}, [](const std::string&) {});
         player.Play(kSeries, 1, {}, {}, 0);
         plays("1001002", 50, 70);
         player.ClosePlayer();
@@ -261,14 +265,6 @@ TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody h
         player.PlayFromHistory(kSeries, 1, "1001003", {}, {}, 100'000, 1, {});
         plays("1001003", 100, 120);
         CHECK_FALSE(desktop::WaitUntil([&] { return player.GetPlayInfo().record.episodeId != "1001003"; }, 9000));
-
-        // The next episode goes on there, too, when this one has stood meanwhile.
-        player.Pause(PLAY_STATE_PAUSED);
-        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
-        Theatre::slept += 60;
-        watch_elsewhere(4, 200);
-        player.PlayNext();
-        plays("1001004", 200, 220);
         player.ClosePlayer();
 
         // An episode that is chosen begins where it was left.
@@ -277,6 +273,15 @@ TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody h
         plays("1001002", 80, 100);
         player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, -1, 1, {});
         plays("1001001", 0, 20);
+
+        // The next episode goes on there, too, when this one has stood meanwhile.
+        player.Pause(PLAY_STATE_PAUSED);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        Theatre::slept += 60;
+        watch_elsewhere(2, 200);
+        service.Control("POST", "weather", kPlaces + std::string("2500}"));
+        player.PlayNext();
+        plays("1001002", 200, 220);
         player.ClosePlayer();
         viewer.token.clear();
         history.FollowViewer();

@@ -43,7 +43,7 @@ constexpr Endpoint kDanmuRealTimeList{Get, "/danmu/5.1-version/realTimeList"};
 constexpr Endpoint kDramaDownload{Get, "/app/drama/download"};
 
 // Watch history
-constexpr Endpoint kHistoryFindLimit{Get, "/user/behavior/pc/history/findLimit"};
+constexpr Endpoint kHistoryFindLimit{Get, "/user/behavior/pc/history/findLimit", NET_CHANNEL}; // a film waits for it
 constexpr Endpoint kHistoryDelBatch{Post, "/user/behavior/pc/history/delBatch"};
 constexpr Endpoint kHistoryAddBatchLog{Post, "/user/behavior/pc/history/addBatchLog"};
 

@@ -31,8 +31,8 @@ constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
 
 constexpr int kSamePlaceMs = 3000;
-constexpr std::chrono::seconds kLongestQuestion{4};         // that a film waits for
-constexpr std::chrono::milliseconds kLongestForPlace{1500}; // once all else is there
+constexpr std::chrono::milliseconds kLongestQuestion{4000}; // that a film waits for
+constexpr std::chrono::milliseconds kLongestOfFile{1500};   // it needs no service
 constexpr std::chrono::milliseconds kBeforeNextQuestion{500};
 
 Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid, const PlaySourceInfo& source,
@@ -181,13 +181,15 @@ void CPlayerWndPlayStart::AskWhereStopped()
     awaits_place_ = !is_chosen && !wish_.drama_id.empty() && IsViewerSignedIn();
     if (!awaits_place_)
         return;
-    history::Sync(request_.ToWeakCallback([this](const std::string& answer) {
-        if (!awaits_place_)
-            return;
-        if (!answer.empty())
+    const auto begin = [this] {
+        if (std::exchange(awaits_place_, false))
+            Begin();
+    };
+    RunLater(wish_.is_online ? kLongestQuestion : kLongestOfFile, begin, &request_);
+    history::Sync(request_.ToWeakCallback([this, begin](const std::string& answer) {
+        if (awaits_place_ && !answer.empty())
             TakeNewestPlace();
-        awaits_place_ = false;
-        Begin();
+        begin();
     }));
 }
 
@@ -203,13 +205,8 @@ void CPlayerWndPlayStart::TakeNewestPlace()
 
 void CPlayerWndPlayStart::Begin()
 {
-    if (awaits_place_) {
-        const auto begin = [this] {
-            if (std::exchange(awaits_place_, false))
-                Begin();
-        };
-        return RunLater(kLongestForPlace, begin, &request_);
-    }
+    if (awaits_place_)
+        return;
     if (!wish_.is_online)
         StartFile();
     else if (!drama_detail_.episodeVo.empty())
@@ -242,6 +239,7 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     SendVideoPlay(false);
     StopEngine();
 
+    awaits_place_ = false;
     wish_ = wish;
     asked_definition_ = wish.definition;
     front_.definition.clear();

@@ -109,24 +109,21 @@ TEST_CASE("A film that has waited for a membership goes on where its viewer has 
 TEST_CASE("A downloaded episode goes on where its viewer has watched on meanwhile")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        CZQClientEnvManager& environment = CZQClientEnvManager::GetInstance();
-        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
-        history.Delete([](const auto&) { return true; });
+        FakeViewer& viewer = Theatre::Viewer();
+        viewer.SignIn(service);
+        CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
         player.DoBeforePlayLocalEpisode(utility::string::s2ws(Theatre::AddDownload(service, 2'400'000).localPath), {});
         REQUIRE(PlaysOn(player));
         player.Pause(PLAY_STATE_PAUSED);
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
-        REQUIRE(history.Find(kSeries));
-        channel::HistoryAlbumStruct elsewhere = *history.Find(kSeries);
-        elsewhere.progress = 15;
-        elsewhere.timestamp = static_cast<std::uint64_t>(environment.GetServerTimestamp());
-        history.Put(elsewhere);
+        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 2, "progress": 15})");
         Theatre::slept += 60;
         REQUIRE(player.Start());
-        CHECK(player.GetTime() >= 15'000);
         CHECK(PlaysOn(player));
+        CHECK(player.GetTime() >= 15'000);
         player.ClosePlayer();
-        environment.SetServerTime(utility::time::GetCurrentTimestampInMS());
+        viewer.token.clear();
+        CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
     });
 }
 

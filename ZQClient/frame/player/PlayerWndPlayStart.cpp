@@ -311,18 +311,19 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
         PlayFromHistory(wish_.drama_id, wish_.category, place->contentEpisodeId, {}, wish_.source, StartOf(*place), 0,
                         {});
     };
-    if (!wish_.is_online || !IsViewerSignedIn() || request_.HasUsed()) // who presses again waits no longer
+    const bool can_be_elsewhere = !wish_.drama_id.empty() && IsViewerSignedIn();
+    if (!can_be_elsewhere || request_.HasUsed()) // who presses again waits no longer
         return go_on();
     if (cover_)
         cover_->ShowLoading(true);
-    RunLater(kLongestQuestion, go_on, &request_);
+    RunLater(wish_.is_online ? kLongestQuestion : kLongestOfFile, go_on, &request_);
     AskForPlaces(go_on);
 }
 
 void CPlayerWndPlayStart::AskForPlaces(const std::function<void()>& then)
 {
     history::Sync(request_.ToWeakCallback([=, this](const std::string& answer) {
-        if (!answer.empty())
+        if (!answer.empty() || !wish_.is_online) // a file needs no network
             return then();
         // The network takes some seconds to come back from a sleep.
         RunLater(

@@ -15,8 +15,8 @@ namespace platform {
 void SetFullScreen(HWND window, bool full_screen);
 bool IsFullScreen(HWND window);
 
-// Of several virtual desktops, onto the one that the viewer looks at. Who asks for a window wants it there, and some
-// window managers leave it where it is.
+// Of several virtual desktops, onto the one that the viewer looks at, and back onto the screen when it was dragged out
+// of it. Who asks for a window wants it there, and some window managers leave it where it is.
 void BringToThisDesktop(HWND window);
 
 // As near to the wanted place as can be on one monitor, and not smaller than it may get. A place that was kept for

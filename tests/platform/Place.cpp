@@ -137,6 +137,18 @@ TEST_CASE("on a smaller screen a window lies inside, and on the large one it is 
     CHECK(WaitUntil([&] { return IsAt(shown, place) && IsAt(hidden, place) && IsAt(film, place); }));
 }
 
+TEST_CASE("a window that was dragged out of the screen is back on it when somebody asks for it")
+{
+    TestWindow window({1200, 780, 1600, 980}, 0xFF3DDBC4, WS_OVERLAPPEDWINDOW);
+    TestWindow beside({1000, 600, 1400, 800}, 0xFF3DDBC4, WS_OVERLAPPEDWINDOW); // partly, as its viewer wants it
+    for (TestWindow* one : {&window, &beside}) {
+        one->Show();
+        BringToThisDesktop(*one);
+    }
+    CHECK(WaitUntil([&] { return IsAt(window, {880, 600, 1280, 800}); }));
+    CHECK(IsAt(beside, {1000, 600, 1400, 800}));
+}
+
 TEST_CASE("a panel takes its strip from the monitor that it is on, and from no other")
 {
     auto& screen = TheDesktop();

@@ -116,6 +116,16 @@ void FitWindows()
     });
 }
 
+void FetchFromOutside(const Record& record)
+{
+    const RECT& place = record->normal;
+    const POINT middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+    if (Distance(MonitorFromPoint(middle).area, middle) == 0)
+        return;
+    record->must_fit = true;
+    FitWindows();
+}
+
 void ReadMonitors()
 {
     Server& server = GetServer();

@@ -141,8 +141,9 @@ void ShapeAnew(const Record& record);        // WS_EX_TRANSPARENT came or went, 
 void ForgetTooltip(HWND window);
 void HandleSelectionEvent(XEvent& event);
 void ReadMonitors();
-void FollowScreen(); // it has another size
-void FitWindows();   // into it, once the window manager has placed them
+void FollowScreen();                         // it has another size
+void FitWindows();                           // into it, once the window manager has placed them
+void FetchFromOutside(const Record& record); // if most of it is there: a panel may cover the rest
 void ForgetTrayIcons(HWND window);
 bool PostForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 bool SendForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam, std::string_view bytes, int milliseconds,

@@ -290,9 +290,12 @@ void platform::BringToThisDesktop(HWND window)
 {
     using namespace x11;
     const Record record = Find(window);
-    const Atoms& atoms = GetServer().atoms;
-    if (!record || !record->id || !IsManagedNow(record))
+    if (!record || !record->id)
         return;
+    FetchFromOutside(record);
+    if (!IsManagedNow(record))
+        return;
+    const Atoms& atoms = GetServer().atoms;
     const auto here = ReadNumbers(GetServer().root, atoms._NET_CURRENT_DESKTOP);
     const auto there = ReadNumbers(record->id, atoms._NET_WM_DESKTOP);
     const bool is_everywhere = !there.empty() && static_cast<std::uint32_t>(there[0]) == 0xFFFFFFFF;

@@ -101,7 +101,8 @@ LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM l
         platform::KillTimer(GetHWND(), wParam);
         pay_rests_ = nullptr;
     } else if (message == WM_TIMER && wParam == TIMER_ID_VIP_OFFER_CHECK) {
-        if (next_offer_end_ != 0 && next_offer_end_ < vip::GetServiceTime())
+        // Not behind a code, which still costs what is shown around it.
+        if (next_offer_end_ != 0 && next_offer_end_ < vip::GetServiceTime() && platform::IsWindowEnabled(GetHWND()))
             SendRefreshRequest();
     }
     return CVipDialog::HandleMessage(message, wParam, lParam);

@@ -134,6 +134,13 @@ TEST_CASE("An order that is paid holds up the next one until the account has cha
         CHECK(ask({yes}) == COpenOrders::Paid);
         CHECK(ask({}) == COpenOrders::NotPaid);
         CHECK(CLocalData::GetInstance().LoadOrders().empty());
+
+        // A week was paid when the client had just ended, and is over.
+        begin_with("VO7", 240);
+        viewer.vip.expireTime = vip::GetServiceTime() - 1'000'000;
+        viewer.vip.status = 2;
+        CHECK(ask({yes}) == COpenOrders::NotPaid);
+        CHECK(CLocalData::GetInstance().LoadOrders().empty());
         viewer.token = "";
         viewer.id = 0;
         page.service.Control("DELETE", "weather");

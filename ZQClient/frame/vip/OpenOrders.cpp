@@ -39,6 +39,12 @@ bool HasNewTime(const login::UserInfo& viewer, const Order& order)
     return viewer.userId == order.userId && end != order.expireTime && end > std::int64_t(vip::GetServiceTime());
 }
 
+// What was paid for came and ended while the client did not run: that is no news.
+bool IsTimeOver(const login::UserInfo& viewer, const Order& order)
+{
+    return viewer.userVipInfo.HasExpired() && viewer.userVipInfo.expireTime != order.expireTime;
+}
+
 } // namespace
 
 COpenOrders& COpenOrders::GetInstance()
@@ -131,7 +137,7 @@ COpenOrders::Word COpenOrders::Learn(const std::string& order_sn, const std::str
     const login::UserInfo viewer = vip::GetViewer();
     const auto order = std::ranges::find(orders_, order_sn, &Order::orderSn);
     const bool is_news = order != orders_.end() && order->userId == viewer.userId && !order->is_paid;
-    if (state > 0) {
+    if (state > 0 && !(is_news && IsTimeOver(viewer, *order))) {
         if (is_news) {
             order->is_paid = true;
             CLocalData::GetInstance().SaveOrder(*order);

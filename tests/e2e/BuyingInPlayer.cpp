@@ -36,3 +36,15 @@ TEST_CASE("At the end of a trial the viewer buys the offer, pays while polls get
     CHECK(WaitForPicture(viewer, film));
     CHECK(PlaysOn(viewer));
 }
+
+TEST_CASE("A film whose free part has ended goes on when its viewer becomes a member on a phone")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Client client;
+    BeginTrial(viewer);
+    REQUIRE(WaitUntil([&] { return viewer.screen.Key("Right"), bool(viewer.reader.Find("replay", 300)); }, 40000));
+    viewer.service.Control("sign-in", R"({"email": "mira@example.org", "days": 31})");
+    CHECK(Goes(viewer, "replay"));
+    CHECK(PlaysOn(viewer));
+}

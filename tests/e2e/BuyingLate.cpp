@@ -75,6 +75,19 @@ TEST_CASE("Time that was given elsewhere is no payment, and the next click on Pa
     CHECK(Says(viewer, "toast_tip", "Paid"));
 }
 
+TEST_CASE("Who pays on a phone while the shop is open gets no code for it there")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Client client;
+    AskForPurchase(viewer);
+    REQUIRE(Says(viewer, "vip_time", "No VIP"));
+    viewer.service.Control("sign-in", R"({"email": "mira@example.org", "days": 31})");
+    REQUIRE(ClickWhenFree(viewer, "pay_btn"));
+    CHECK(Says(viewer, "vip_time", "20"));
+    CHECK(Goes(viewer, "qr_image"));
+}
+
 TEST_CASE("An old code is paid after time was given elsewhere: the account has both")
 {
     Viewer viewer;

@@ -63,6 +63,8 @@ void CPlayerWndChildWnd::CoverWithTrialEnd(TrialEnd kind)
     if (kind == TRIAL_END_VIP) {
         window->ShowLoginEntry(!IsViewerSignedIn());
         RequestPlayEndDiscount();
+        if (IsViewerSignedIn())
+            vip::AwaitTime(); // it can be bought on a phone, too
     }
     window->ShowReplay(!front_.record.url.empty());
     ClearFavorableVipGoods();

@@ -123,6 +123,7 @@ void CMembership::ShowVipRechargeTipWindow()
         return;
     card_->UpdateUserInfo();
     card_->ShowUnder(*button_);
+    RefreshViewer(false); // somebody may have paid on a phone
 }
 
 // ---- A membership that has ended

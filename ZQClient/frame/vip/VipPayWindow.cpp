@@ -122,7 +122,10 @@ void CZimZimVIPPayWindow::UpdateUserInfo()
 void CZimZimVIPPayWindow::OnViewerChanged(const ViewerChange& change)
 {
     UpdateUserInfo();
-    if (change.IsOtherViewer() || vip::GetAddedTime(change) > 0ms)
+    const bool has_got_time = vip::GetAddedTime(change) > 0ms;
+    if (has_got_time && !has_paid_)
+        loading_.reset(); // somebody else has paid: no code comes for it
+    if (change.IsOtherViewer() || has_got_time)
         SendRefreshRequest();
 }
 
@@ -241,6 +244,7 @@ void CZimZimVIPPayWindow::OnPayBtnClicked()
     if (!item || !payments_.GetSelected())
         return;
 
+    RefreshViewer(); // somebody else may have paid for the same account meanwhile
     // Until the answer the choice cannot change, so the code that comes pays what the window shows.
     const pay::VipPrePayRequest order = item->MakeOrder(payments_.GetSelected()->GetChannel());
     COpenOrders::GetInstance().Ask(BeginLoading().ToWeakCallback([this, order](COpenOrders::Word word) {

@@ -239,6 +239,7 @@ TEST_CASE("After a sign-out in the middle of a film nothing of the viewer's is l
     const std::string user = std::to_string(e2e::SignIn(viewer).userId);
     e2e::StoreHistory(user, 1050, 2);
     e2e::StoreHistory("", 1060, 1);
+    e2e::AskDatabase("UPDATE play_history SET LOCAL_TIMESTAMP=LOCAL_TIMESTAMP-10*86400000 WHERE UID=''");
     e2e::AskDatabase("INSERT INTO download SELECT " + user +
                      ",1001,1001001,'Lantern Tide','',1,'','QUIBO_LD',6,'','','0','0','','',CURRENT_TIMESTAMP,''");
     e2e::Client client;

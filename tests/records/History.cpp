@@ -64,7 +64,7 @@ TEST_CASE("records fall into groups by the day they were watched")
     CHECK(albums == "1 23 45 ");
 
     const auto sections = HistoryToAlbumGroups(records);
-    REQUIRE(sections.size() == 2);
+    REQUIRE(sections.size() == 3);
     CHECK(sections[1].titleKey == L"STRID_IN_SEVEN");
     REQUIRE(sections[1].recommendContentVOList.size() == 2);
     CHECK(sections[1].recommendContentVOList[0].sourceRecord == &records[1]);

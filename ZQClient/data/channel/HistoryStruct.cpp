@@ -154,7 +154,6 @@ std::vector<HomeSectionStruct> HistoryToAlbumGroups(std::vector<HistoryAlbumStru
         section.titleKey = group.key;
         std::transform(first, last, std::back_inserter(section.recommendContentVOList), MakeHistoryAlbum);
     });
-    sections.pop_back(); // what is older has no section here
     return sections;
 }
 

@@ -73,9 +73,13 @@ void CHistoryTipWindow::LoadHistoryData(history::Records records)
     if (!is_complete_)
         return;
     history_client_->RemoveAll();
-    for (const channel::HomeSectionStruct& group : channel::historyparser::HistoryToAlbumGroups(records))
-        if (!group.recommendContentVOList.empty())
+    const std::vector<channel::HomeSectionStruct> groups = channel::historyparser::HistoryToAlbumGroups(records);
+    for (const channel::HomeSectionStruct& group : groups) {
+        // Who was away for more than a week has watched something, too.
+        const bool is_wanted = &group != &groups.back() || history_client_->GetCount() == 0;
+        if (is_wanted && !group.recommendContentVOList.empty())
             AddCard<CHistorySmallTipCardBox>(*history_client_, kHistory)->SetCardData(group);
+    }
     history_client_->SetScrollPosY(0);
     ShowChosenList();
 }
@@ -168,7 +172,9 @@ bool CContinueWatchTipWindow::LoadLastWatched()
         return false;
     client_->RemoveAll();
     history::Records last = history::Newest(1);
-    for (const channel::HomeSectionStruct& group : channel::historyparser::HistoryToAlbumGroups(last))
+    std::vector<channel::HomeSectionStruct> groups = channel::historyparser::HistoryToAlbumGroups(last);
+    groups.pop_back(); // nothing from before this week is offered
+    for (const channel::HomeSectionStruct& group : groups)
         for (const channel::AlbumStruct& album : group.recommendContentVOList) {
             auto* card = AddCard<CHSmallAlbumBox>(*client_, kContinue);
             card->SetHistoryData(album, {}, channel::historyparser::WatchedShare(last.front()));

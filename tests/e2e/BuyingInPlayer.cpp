@@ -20,7 +20,7 @@ TEST_CASE("At the end of a trial the viewer buys the offer, pays while polls get
     REQUIRE(Says(viewer, "pay_btn_price", "3.49"));
     const RECT button = viewer.reader.Find("pay_btn").Place();
     viewer.screen.DoubleClick({button.left + 20, button.top + 20});
-    AnswerAsBefore(viewer, user, 5); // the account does not know of it at first
+    AnswerAsBefore(viewer, user, 8); // the account does not know of it at first
     PayByCode(viewer);
     CHECK(viewer.service.CountRequests(kOrders) == 1);
     CHECK(LastBody(viewer, kOrders).at("price") == 349);

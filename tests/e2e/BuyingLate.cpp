@@ -64,7 +64,7 @@ TEST_CASE("Time that was given elsewhere is no payment, and the next click on Pa
     REQUIRE(ClickWhenFree(viewer, "pay_btn"));
     REQUIRE(Comes(viewer, "qr_image"));
     viewer.service.Control("sign-in", R"({"email": "mira@example.org", "days": 40})");
-    viewer.screen.Key("Escape");
+    REQUIRE(Goes(viewer, "qr_image")); // or it would be paid for twice
     REQUIRE(Says(viewer, "vip_time", "20"));
     CHECK(viewer.reader.FindNow("toast_tip").Text().find("Paid") == std::string::npos);
     CHECK(WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 1000); }, 30000));
@@ -98,7 +98,7 @@ TEST_CASE("An old code is paid after time was given elsewhere: the account has b
     REQUIRE(Comes(viewer, "qr_image"));
     const std::string code = viewer.ReadQrCode();
     viewer.service.Control("sign-in", R"({"email": "mira@example.org", "days": 40})");
-    viewer.screen.Key("Escape");
+    REQUIRE(Goes(viewer, "qr_image")); // or it would be paid for twice
     REQUIRE(Says(viewer, "vip_time", "20"));
     const std::string given = viewer.reader.FindNow("vip_time").Text();
     const int asked = viewer.service.CountRequests(kPolls);

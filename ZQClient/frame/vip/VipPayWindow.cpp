@@ -244,7 +244,7 @@ void CZimZimVIPPayWindow::OnPayBtnClicked()
     if (!item || !payments_.GetSelected())
         return;
 
-    RefreshViewer(); // somebody else may have paid for the same account meanwhile
+    vip::AwaitTime(); // somebody else may have paid for the same account, or do so while the code shows
     // Until the answer the choice cannot change, so the code that comes pays what the window shows.
     const pay::VipPrePayRequest order = item->MakeOrder(payments_.GetSelected()->GetChannel());
     COpenOrders::GetInstance().Ask(BeginLoading().ToWeakCallback([this, order](COpenOrders::Word word) {

@@ -52,6 +52,17 @@ TEST_CASE("A message box gives the viewer's answer, blocks its owner meanwhile a
     CHECK_FALSE(CModalWindow::CancelAll());
 }
 
+TEST_CASE("A question that nobody has answered when the session ends means no")
+{
+    const Shell shell;
+    auto* box = new CMessageBoxWindow(L"STRID_SURE_CLEAR_WATCH_HISTORY");
+    Soon(50, [] { platform::PostQuitMessage(0); });
+    CHECK_FALSE(CMessageBoxWindow::Ask(box, shell.owner));
+    MSG message;
+    while (platform::GetMessage(message)) // the loop further out ends, too
+        platform::DispatchMessage(message);
+}
+
 TEST_CASE("A message box stays over the middle of a window that gets another size")
 {
     const Shell shell;

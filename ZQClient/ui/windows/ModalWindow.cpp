@@ -38,6 +38,7 @@ int RunUntilClosed(HWND window)
         MSG message;
         if (!platform::GetMessage(message)) {
             platform::PostQuitMessage(static_cast<int>(message.wParam)); // the loops further out must end too
+            loop.result = 1;                                             // nobody has said yes
             break;
         }
         if (!IsCloseOfLoop(message))

@@ -16,7 +16,8 @@ public:
     int EndModal();
 
     // Runs the message loop until a WM_CLOSE is posted to the window, and gives the code that came with it: by custom
-    // 0 for "OK" and 1 for "cancel". The window lives on, and whoever made it destroys it; 0 when it is gone already.
+    // 0 for "OK" and 1 for "cancel", which is also what the end of the client means. The window lives on, and whoever
+    // made it destroys it; 0 when it is gone already.
     int DoModal(CModalParentWindow* parent);
     int DoModal(HWND parent);
 

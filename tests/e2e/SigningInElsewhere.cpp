@@ -94,6 +94,21 @@ TEST_CASE("Signing in over the player holds the film, also at the end of a trial
     CHECK_FALSE(viewer.reader.Find("selector_collect", 3000));
 }
 
+TEST_CASE("Whose sign-in has ended while the client was closed is asked to sign in again, once")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    viewer.service.Control("sign-out", R"({"email": "mira@example.org"})");
+    {
+        Client client;
+        CHECK(Says(viewer, "login_failed_tip", "Your sign-in has ended"));
+        REQUIRE(viewer.WaitForUninvited("password_edit"));
+    }
+    Client client;
+    REQUIRE(viewer.reader.Find("banner_btn", kPatience));
+    CHECK_FALSE(viewer.reader.Find("password_edit", 5000));
+}
+
 TEST_CASE("Signing in over the purchase window gives that the keyboard back")
 {
     Viewer viewer;

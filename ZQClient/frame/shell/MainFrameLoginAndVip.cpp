@@ -165,6 +165,8 @@ void CMainFrameLoginAndVip::InitWnd_NeedNet()
         WithViewer([](Viewer& viewer) { viewer.stored = {}; });
         CLocalData::GetInstance().GetWatchHistory().FollowViewer();
         SendColdStart();
+        if (first_renewal_ > 0) // there was a sign-in, and the service has refused it
+            OnSignInNotRestored();
     } else {
         LOG(INFO) << "CMainFrameLoginAndVip::InitWnd_NeedNet load user token";
         RefreshViewer();
@@ -259,9 +261,9 @@ void CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse(const std::string& token
     }
     LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info indicates expired.";
     if (IsLoggedIn())
-        OnSignInEnded();
-    else
-        SetNobody();
+        return OnSignInEnded();
+    SetNobody();
+    OnSignInNotRestored();
 }
 
 void CMainFrameLoginAndVip::TakeUser(const std::string& token, login::UserInfo user, int account_type)
@@ -484,9 +486,20 @@ void CMainFrameLoginAndVip::OnSignInEnded()
             if (watch_on && (!IsLoggedIn() || GetUserInfo().userId == viewer))
                 membership_->GetPurchase().RunAfterwards(watch_on);
         };
-        if (!IsLoggedIn() && !IsLoginWindowVisible())
-            OpenLoginWindow(platform::GetForegroundWindow(), L"STRID_SIGN_IN_ENDED", then);
+        AskToSignInAgain(then);
     }));
+}
+
+// It ended while the client was closed. Without a word, the viewer's history and downloads would seem to be gone.
+void CMainFrameLoginAndVip::OnSignInNotRestored()
+{
+    ShowUninvited(GetHWND(), ToWeakCallback([this] { AskToSignInAgain(nullptr); }));
+}
+
+void CMainFrameLoginAndVip::AskToSignInAgain(std::function<void()> then)
+{
+    if (!IsLoggedIn() && !IsLoginWindowVisible())
+        OpenLoginWindow(platform::GetForegroundWindow(), L"STRID_SIGN_IN_ENDED", std::move(then));
 }
 
 bool CMainFrameLoginAndVip::OnLogoutSucceed()

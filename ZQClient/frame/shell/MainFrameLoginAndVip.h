@@ -92,6 +92,8 @@ private:
     bool OpenLoginWindow(HWND over, const std::wstring& reason_id, std::function<void()> then);
     void CloseLoginWindow();
     void OnSignInEnded();
+    void OnSignInNotRestored();
+    void AskToSignInAgain(std::function<void()> then);
     void OnUninstallerCancelVIPResponse(const std::string& answer);
     void SetUserInfoReachable(bool reachable);
     void TakeUser(const std::string& token, login::UserInfo user, int account_type); // as the service has told

@@ -756,7 +756,7 @@ bool Control::HasHoverFade() const
 
 void Control::SetFadeHotWhenHot(int state)
 {
-    if (state == kHot)
+    if (state == kHot && !HasHoverFade()) // one that runs would stop half way
         animations_->SetFadeHot(true);
 }
 

@@ -296,12 +296,12 @@ TEST_CASE("answers come in the order of the questions, and playing does not wait
     Road::OnUi([&] {
         auto& center = Center::GetInstance();
         center.RequestHomePage("", "101", note("home "));
-        center.RequestVersionInfo("", note("version "));
+        center.RequestReserveMore("", 101, note("reserve "));
         center.RequestDramaDetail("", 1, "1001", note("detail "));
         CHECK(order.empty());
     });
     Road::Settle();
-    CHECK(order == "detail home version ");
+    CHECK(order == "detail home reserve ");
 }
 
 TEST_CASE("a service that is away, and a question that nobody waits for")
@@ -319,12 +319,12 @@ TEST_CASE("who is gone before the question was sent is not answered, but a chang
     const Road& road = Road::Get();
     const std::string token = road.SignIn("mira@example.org");
     road.ClearWeather();
-    road.Weather(R"({"path":"/config/*","times":1,"delay":300})");
+    road.Weather(R"({"path":"/cms/pc/reserve/more","times":1,"delay":300})");
     Road::OnUi([&] {
         auto& center = Center::GetInstance();
         nbase::WeakCallbackFlag page;
         const Callback show = page.ToWeakCallback([](const std::string&) { FAIL("nobody is there"); });
-        center.RequestVersionInfo("", [](const std::string&) {}); // the others wait for it
+        center.RequestReserveMore("", 101, [](const std::string&) {}); // the others wait for it
         center.RequestHomePage("", "101", show);
         center.RequestScreenList("", {}, show);
         center.RequestFavoritesAdd(token, {"1001", 1}, show);
@@ -387,6 +387,23 @@ TEST_CASE("the domain list names the service of this channel")
         CHECK(dc::ParseDomainInfoArray(broken).empty());
 }
 
+TEST_CASE("a click does not wait for what comes by itself")
+{
+    const Road& road = Road::Get();
+    road.ClearWeather();
+    road.Weather(R"([{"path":"/cms/pc/search/hot*","delay":2000},
+                     {"path":"/cms/pc/movieDrama/getSimplePlayInfo","delay":2000}])");
+    Road::OnUi([] {
+        Center::GetInstance().RequestSimplePlayInfo("", 1, "1001", {}); // the preview under the mouse
+        Center::GetInstance().RequestHotSearch("", {});
+    });
+    const auto clicked = std::chrono::steady_clock::now();
+    Road::Answer([](Center& ask, Callback then) { ask.RequestHomePage("", "101", then); });
+    Road::Answer([](Center& ask, Callback then) { ask.RequestDramaDetail("", 1, "1001", then); });
+    CHECK(std::chrono::steady_clock::now() - clicked < std::chrono::seconds(2));
+    road.ClearWeather();
+}
+
 // Last: the client never stops quitting.
 TEST_CASE("a client that quits asks nothing more and hears nothing more")
 {
@@ -397,12 +414,12 @@ TEST_CASE("a client that quits asks nothing more and hears nothing more")
     auto note = [&](const std::string&) { answered = true; };
     Road::OnUi([&] {
         Center::GetInstance().RequestHomePage("", "101", note);
-        Center::GetInstance().RequestVersionInfo("", note);
+        Center::GetInstance().RequestReserveMore("", 101, note);
     });
     std::this_thread::sleep_for(std::chrono::milliseconds(200));
     GetAppGlobalState().quitting = true;
     Road::Settle();
     CHECK_FALSE(answered);
     CHECK(road.Noted("/home/pc/getHome").size() == 1);
-    CHECK(road.Noted("/config/pc/version/info/get").empty());
+    CHECK(road.Noted("/cms/pc/reserve/more").empty());
 }

@@ -39,7 +39,7 @@ public:
     // Everything that was asked before is done when this returns.
     static void Settle()
     {
-        for (const auto thread : {uthread::NET, uthread::NET_PLAYER, uthread::UI})
+        for (const auto thread : {uthread::NET, uthread::NET_PLAYER, uthread::DEFAULT, uthread::UI})
             On(thread, [] {});
     }
 

@@ -26,20 +26,23 @@ using enum uthread::ThreadId;
 using data::ToJson;
 using std::to_string;
 
+// What comes by itself and nobody waits for: on a slow line a click would stand behind it.
+constexpr auto kUnawaited = DEFAULT;
+
 // Start-up and pages
 constexpr Endpoint kNavigationBar{Get, "/home/pc/navigationBar", NET, Raw};
-constexpr Endpoint kVersionInfo{Get, "/config/pc/version/info/get"};
+constexpr Endpoint kVersionInfo{Get, "/config/pc/version/info/get", kUnawaited};
 constexpr Endpoint kHomePage{Get, "/home/pc/getHome"};
 constexpr Endpoint kHomeRank{Get, "/home/pc/getHomeRank"};
 constexpr Endpoint kReserveMore{Get, "/cms/pc/reserve/more"};
-constexpr Endpoint kHomePopup{Get, "/config/pc/home/popup"};
+constexpr Endpoint kHomePopup{Get, "/config/pc/home/popup", kUnawaited};
 
 // Playing
 constexpr Endpoint kDramaDetail{Get, "/cms/pc/movieDrama/get?", NET_PLAYER, Encrypted};
-constexpr Endpoint kSimplePlayInfo{Get, "/cms/pc/movieDrama/getSimplePlayInfo?", NET_PLAYER, Encrypted};
+constexpr Endpoint kSimplePlayInfo{Get, "/cms/pc/movieDrama/getSimplePlayInfo?", kUnawaited, Encrypted};
 constexpr Endpoint kPlayInfo{Get, "/media/pc/getPlayInfo?", NET_PLAYER, Encrypted};
 constexpr Endpoint kQueryEpisodeList{Get, "/cms/pc/movieDrama/queryEpisodeList"};
-constexpr Endpoint kDanmuRealTimeList{Get, "/danmu/5.1-version/realTimeList"};
+constexpr Endpoint kDanmuRealTimeList{Get, "/danmu/5.1-version/realTimeList", kUnawaited};
 constexpr Endpoint kDramaDownload{Get, "/app/drama/download"};
 
 // Watch history
@@ -75,10 +78,10 @@ constexpr Endpoint kGetShieldInfo{Get, "/user/pc/shield/getInfo"};
 
 // Searching
 constexpr Endpoint kSearchWithKeyWord{Post, "/cms/pc/search/searchWithKeyWord"};
-constexpr Endpoint kHotSearch{Post, "/cms/pc/search/hot"};
-constexpr Endpoint kHotSearchClassify{Post, "/cms/pc/search/hot/classify"};
+constexpr Endpoint kHotSearch{Post, "/cms/pc/search/hot", kUnawaited};
+constexpr Endpoint kHotSearchClassify{Post, "/cms/pc/search/hot/classify", kUnawaited};
 constexpr Endpoint kSearchLenovo{Post, "/cms/pc/search/searchLenovo", NET_CHANNEL};
-constexpr Endpoint kSearchPlaceHolderList{Get, "/cms/pc/search/placeHolder/list"};
+constexpr Endpoint kSearchPlaceHolderList{Get, "/cms/pc/search/placeHolder/list", kUnawaited};
 constexpr Endpoint kScreenCondition{Get, "/cms/pc/search/screen/condition"};
 constexpr Endpoint kScreenList{Post, "/cms/pc/search/screen/list"};
 
@@ -91,6 +94,7 @@ constexpr Endpoint kFavoritesDelete{Post, "/user/behavior/pc/favorites/delete"};
 constexpr Endpoint kFavoritesFindNew{Post, "/user/behavior/pc/favorites/findNew"};
 constexpr Endpoint kIsFavorites{Post, "/user/behavior/pc/favorites/isFavorites"};
 constexpr Endpoint kBingeWatching{Get, "/user/behavior/pc/history/getBingeWatching"};
+constexpr Endpoint kIsBingeWatching{Get, kBingeWatching.path, kUnawaited};
 constexpr Endpoint kBingeWatchingLikeList{Post, "/cms/pc/movieDrama/bingeWatchingLikeList"};
 constexpr Endpoint kLikeList{Post, "/cms/pc/movieDrama/likeList"};
 
@@ -103,9 +107,9 @@ constexpr Endpoint kVipDeliverStatus{Get, "/order/h5/vip/user/deliverStatus"};
 constexpr Endpoint kSubmitVipCode{Post, "/user/pc/vipcode/submitVipCode"};
 constexpr Endpoint kSubscribeGoods{Get, "/order/h5/vip/user/subscribe_goods"};
 constexpr Endpoint kCancelSubscription{Post, "/order/h5/vip/subscription/cancel"};
-constexpr Endpoint kPlayVipDiscountPopup{Get, "/commodity/pc/market/vip/goods/playVipDiscountPopup"};
-constexpr Endpoint kExpiredVipDiscountInfo{Get, "/user/pc/popup/expiredVipDiscount/info"};
-constexpr Endpoint kMostFavorableVipGoods{Get, "/commodity/pc/market/vip/goods/most_favorable"};
+constexpr Endpoint kPlayVipDiscountPopup{Get, "/commodity/pc/market/vip/goods/playVipDiscountPopup", kUnawaited};
+constexpr Endpoint kExpiredVipDiscountInfo{Get, "/user/pc/popup/expiredVipDiscount/info", kUnawaited};
+constexpr Endpoint kMostFavorableVipGoods{Get, "/commodity/pc/market/vip/goods/most_favorable", kUnawaited};
 
 constexpr std::size_t kUploadSize = 50; // records of one history upload
 
@@ -540,7 +544,7 @@ void CDataCenter::RequestBingeWatching(Text token, AnswerCallback callback)
 
 void CDataCenter::RequestBingeWatchingForPlayer(Text token, AnswerCallback callback)
 {
-    RequestBingeWatching(token, std::move(callback));
+    Ask(kIsBingeWatching, token, std::move(callback));
 }
 
 void CDataCenter::RequestBingeWatchingLikeList(Text token, const std::vector<channel::AlbumStruct>& albums,

@@ -10,8 +10,8 @@ namespace {
 
 constexpr std::uintptr_t kEmptyTimer = 1; // the page stays empty
 constexpr std::uintptr_t kRingTimer = 2;
-constexpr int kBeforeRing = 1000; // milliseconds
-constexpr int kBeforeEmpty = 8000;
+constexpr int kBeforeRing = 1000;   // milliseconds
+constexpr int kBeforeEmpty = 12000; // a slow start has three answers to wait for
 
 // What the main window has beside this one, above it, and beside the carousel that is half as high as it is wide.
 constexpr int kBesideWindow = 148;

@@ -355,7 +355,8 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
 void CMainFrameChannel::ShowChannel(int page_id, ChannelPage& page)
 {
     CalculateAlbumItemSize(GetWindowPos().GetWidth(), kPosterRatio);
-    if (HasNothing(*page.list)) { // the page itself shows that it is being loaded
+    if (HasNothing(*page.list)) {   // the page itself shows that it is being loaded
+        other_page_client_->Hide(); // its patience is with this page, not with the one before
         AttachPage(GetLoadingPage());
         RefreshChannelPage(page_id, {.keep_scroll_position = true});
         return;
@@ -749,6 +750,12 @@ void CMainFrameChannel::RefreshCurrentPage()
 
 void CMainFrameChannel::RefreshAllPages(bool show_toast)
 {
+    ReloadAllPages(show_toast);
+    RefreshViewer();
+}
+
+void CMainFrameChannel::ReloadAllPages(bool show_toast)
+{
     pages_refreshed_ = GetTickCountInMS();
     const CRefreshMark mark{.needsRefresh = true, .showToastOnRefresh = show_toast};
     for (auto& [id, page] : channels_)
@@ -760,7 +767,6 @@ void CMainFrameChannel::RefreshAllPages(bool show_toast)
     if (CPageWindow* window = CurrentPageWindow())
         window->Reload(show_toast, false);
     RefreshAllTopBarPages(show_toast);
-    RefreshViewer();
 }
 
 void CMainFrameChannel::RefreshOldPages()
@@ -774,7 +780,7 @@ void CMainFrameChannel::RefreshOldPages()
 void CMainFrameChannel::OnOtherViewer()
 {
     ShowFollowingOption(false);
-    RefreshAllPages(GetStoredToken().empty()); // silently when the start has restored the sign-in
+    ReloadAllPages(GetStoredToken().empty()); // silently when the start has restored the sign-in
 }
 
 void CMainFrameChannel::DoLoginSucceed(bool request_vip)

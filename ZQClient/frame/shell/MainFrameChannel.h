@@ -110,6 +110,7 @@ private:
 
     // ---- Loading again
     bool RefreshChannelPage(int page_id, Refresh refresh);
+    void ReloadAllPages(bool show_toast); // without asking who the viewer is
     void OnOtherViewer();
     void OnRefreshBtnClicked();
 

@@ -269,25 +269,36 @@ TEST_CASE("a free episode that the service keeps from strangers goes on after si
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
         FakeViewer& viewer = Theatre::Viewer();
+        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
         service.Control("POST", "wishes", R"({"plain": true})");
         const std::string film = "https://" + service.Host() + "/films/lantern-tide/1.QUIBO_LD.mkv";
         const std::pair<std::string, int> answers[] = {
             {R"({"episodeId": "1001001"})", PLAY_STATE_NEXT_NEEDS_LOGIN},
             {R"({"totalDuration": 240, "freeDuration": 1, "mediaUrl": ")" + film + "\"}", PLAY_STATE_PAUSED_FOR_LOGIN},
         };
+        const auto sign_in = [&] { // in a window over the film
+            auto& over = dynamic_cast<CModalParentWindow&>(player);
+            over.DisableForModal();
+            viewer.SignIn(service);
+            history.FollowViewer();
+            ViewerChange signed_in{{}, {.userId = 7}};
+            CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &signed_in);
+            over.EnableAfterModal();
+        };
+        const auto leave = [&] {
+            player.ClosePlayer();
+            viewer.token.clear();
+            history.FollowViewer();
+        };
         for (const auto& [data, state] : answers) {
             service.Control("POST", "weather",
                             R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + data + "}");
             player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
             REQUIRE(Theatre::Reaches(player, state));
-            viewer.SignIn(service);
-            const login::UserInfo user{.userId = 7};
-            ViewerChange signed_in{{}, user};
-            CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &signed_in);
+            sign_in();
             CHECK(Theatre::Plays(player));
             CHECK(player.GetTryWatchLimit() == 0);
-            player.ClosePlayer();
-            viewer.token.clear();
+            leave();
         }
 
         // A viewer who is further on goes on there.
@@ -296,15 +307,11 @@ TEST_CASE("a free episode that the service keeps from strangers goes on after si
                         R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + answers[1].first + "}");
         player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_LOGIN));
-        viewer.SignIn(service);
-        const login::UserInfo user{.userId = 7};
-        ViewerChange signed_in{{}, user};
-        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &signed_in);
+        sign_in();
         CHECK(Theatre::WaitUntil([&] { return player.GetTime() >= 90'000; }));
         CHECK(Theatre::Plays(player));
         CHECK(player.GetPlayInfo().record.episodeId == "1001002");
-        player.ClosePlayer();
-        viewer.token.clear();
+        leave();
     });
 }
 

@@ -219,7 +219,7 @@ void CPlayerWndChildWnd::EnableAfterModal()
         return; // another dialog is still open
     EnableChildWindows(true);
     platform::EnableWindow(GetAnchorHWND(), true);
-    if (std::exchange(waits_for_login_, false) || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)
+    if (std::exchange(waits_for_login_, false))
         Start();
     if (platform::IsWindowVisible(GetHWND()))
         platform::SetFocus(GetHWND());

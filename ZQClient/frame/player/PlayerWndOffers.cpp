@@ -220,7 +220,7 @@ bool CPlayerWndChildWnd::BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& pa
 void CPlayerWndChildWnd::AfterPopVipPayWnd()
 {
     is_pay_window_open_ = false;
-    if (wish_.pause == PLAY_STATE_PAUSED_FOR_POPUP || wish_.pause == PLAY_STATE_PAUSED_FOR_VIP)
+    if (wish_.pause == PLAY_STATE_PAUSED_FOR_POPUP)
         Start();
     OnLoginStateChanged(IsViewerSignedIn());
 }

@@ -384,7 +384,7 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
         go_on([this] { RestartEpisode(); });
     } else if (is_vip && (play_state_ == PLAY_STATE_PAUSED_FOR_VIP || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)) {
         go_on([this] { Start(); });
-    } else if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN && IsTrialOver()) {
+    } else if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN) {
         // Only the service knows how much this viewer may watch.
         go_on([this] {
             GoOn([this] {

@@ -207,8 +207,9 @@ TEST_CASE("What the service has not taken is uploaded again")
         const auto upload = [](const std::function<void()>& meanwhile) {
             history::Upload();
             meanwhile();
-            bool is_done = false; // answers keep their order
-            CDataCenter::GetInstance().RequestPlayHistoryFindLimit({}, [&](const std::string&) { is_done = true; });
+            bool is_done = false; // answers of one thread keep their order
+            CDataCenter::GetInstance().RequestPlayHistoryDelBatch({}, {{"1", 0}},
+                                                                  [&](const std::string&) { is_done = true; });
             REQUIRE(desktop::WaitUntil([&] { return is_done; }));
         };
         for (int id = 1001; id <= 1060; ++id) // more than one request holds

@@ -125,6 +125,8 @@ void CZimZimVIPPayWindow::OnViewerChanged(const ViewerChange& change)
     const bool has_got_time = vip::GetAddedTime(change) > 0ms;
     if (has_got_time && !has_paid_)
         loading_.reset(); // somebody else has paid: no code comes for it
+    if (change.IsOtherViewer())
+        pay_rests_ = nullptr; // after a click of somebody else
     if (change.IsOtherViewer() || has_got_time)
         SendRefreshRequest();
 }

@@ -208,9 +208,13 @@ TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
         const std::function<void()> come_back = player.GetWayBack();
         service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
         Theatre::slept += 60;
-        service.Control("POST", "weather", R"({"path": "/user/behavior/pc/history/findLimit", "part": 0, "times": 2})");
+        service.Control("POST", "weather",
+                        R"([{"path": "/user/behavior/pc/history/findLimit", "part": 0, "times": 2},
+                            {"path": "/user/behavior/pc/history/findLimit", "delay": 1000, "times": 2}])");
         player.SeekBy(1); // a step from the old place
         player.Start();
+        CHECK(Theatre::WaitUntil([&] { return player.GetTime() >= 50'000; }));
+        CHECK(player.GetPlayState() != PLAY_STATE_INIT); // it does not ask twice
         CHECK(Theatre::Plays(player));
         CHECK(player.GetPlayInfo().record.episodeId == "1001003");
         CHECK(player.GetTime() >= 50'000);

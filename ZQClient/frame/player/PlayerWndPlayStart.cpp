@@ -181,16 +181,19 @@ void CPlayerWndPlayStart::AskWhereStopped()
     awaits_place_ = !is_chosen && !wish_.drama_id.empty() && IsViewerSignedIn();
     if (!awaits_place_)
         return;
-    const auto begin = [this] {
-        if (std::exchange(awaits_place_, false))
-            Begin();
-    };
-    RunLater(wish_.is_online ? kLongestQuestion : kLongestOfFile, begin, &request_);
-    history::Sync(request_.ToWeakCallback([this, begin](const std::string& answer) {
+    RunLater(
+        wish_.is_online ? kLongestQuestion : kLongestOfFile, [this] { BeginHere(); }, &request_);
+    history::Sync(request_.ToWeakCallback([this](const std::string& answer) {
         if (awaits_place_ && !answer.empty())
             TakeNewestPlace();
-        begin();
+        BeginHere();
     }));
+}
+
+void CPlayerWndPlayStart::BeginHere()
+{
+    if (std::exchange(awaits_place_, false))
+        Begin();
 }
 
 void CPlayerWndPlayStart::TakeNewestPlace()
@@ -310,6 +313,7 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
         }
         PlayFromHistory(wish_.drama_id, wish_.category, place->contentEpisodeId, {}, wish_.source, StartOf(*place), 0,
                         {});
+        BeginHere(); // which the service has just told
     };
     const bool can_be_elsewhere = !wish_.drama_id.empty() && IsViewerSignedIn();
     if (!can_be_elsewhere || request_.HasUsed()) // who presses again waits no longer

@@ -65,7 +65,8 @@ private:
     void ForgetAlbum(const std::wstring& title);
     void AskWhereStopped();
     void TakeNewestPlace();
-    void Begin(); // once all is there that it needs
+    void BeginHere(); // without waiting for another place
+    void Begin();     // once all is there that it needs
     void StartFile();
     void RequestDetail();
     void OnDetail(const std::string& answer);

@@ -480,6 +480,13 @@ TEST_CASE("Another quality that comes after the end does not begin the film agai
         service.Control("POST", "weather", kAddress + address);
         player.SeekTo(length); // there it is over at once, too
         CHECK(Theatre::Reaches(player, PLAY_STATE_NO_NEXT_EPISODE));
+        const std::function<void()> watch_on = player.GetWayBack();
+        player.ClosePlayer();
+
+        // Nor does the viewer's signing in again.
+        REQUIRE(watch_on);
+        watch_on();
+        CHECK_FALSE(platform::IsWindowVisible(player.GetHWND()));
         player.ClosePlayer();
     });
 }

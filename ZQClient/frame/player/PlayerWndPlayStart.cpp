@@ -137,6 +137,8 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
 {
     if (!platform::IsWindowVisible(GetHWND()))
         return nullptr;
+    if (HasEnded(play_state_))
+        return [] {}; // its end would count as watched again, and take a newer place away
     Wish wish = wish_;
     wish.is_continuous = false; // whoever is here then begins it, and needs its window
     if (wish.pause != PLAY_STATE_PAUSED)

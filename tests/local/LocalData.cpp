@@ -367,7 +367,7 @@ TEST_CASE("What was watched signed out goes with whoever signs in, unless they a
         SignIn(0);
     });
     CHECK(Sql(file, "SELECT GROUP_CONCAT(UID||SEASON_ID) FROM (SELECT * FROM play_history ORDER BY SEASON_ID)") ==
-          "7further,known,7known,7new");
+          "7further,7known,7new");
 }
 
 TEST_CASE("An episode keeps its place when its viewer has watched another one elsewhere")

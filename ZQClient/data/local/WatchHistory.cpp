@@ -163,10 +163,10 @@ void WatchHistory::OnViewerChanged()
 void WatchHistory::TakeAlong()
 {
     for (Record& record : std::exchange(signed_out_, {})) {
+        Note({{{record.uid, record.contentId}, std::nullopt}}); // or it would become the place of whoever signs in next
         const Record* theirs = Find(record.contentId);
         if (theirs && (theirs->timestamp >= record.timestamp || !IsFurther(record, *theirs)))
             continue;
-        Note({{{record.uid, record.contentId}, std::nullopt}});
         record.uid = GetOwner();
         Put(std::move(record));
     }

@@ -327,6 +327,8 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     if (viewer_.empty() && history::IsKnown() &&
         (!before || !WatchHistory::IsFurther(*before, row) || ++saves_over_place_ > kSavesUntilTheirs))
         viewer_ = WatchHistory::GetOwner();
+    if (viewer_.empty() && history::IsKnown())
+        return; // what is nobody's goes to whoever signs in next
     row.uid = viewer_;
 
     ++history_save_count_;

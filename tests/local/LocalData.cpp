@@ -13,6 +13,7 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "tests/support/ClientThreads.h"
 #include "tests/support/FakeViewer.h"
+#include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 #include "utility/Time.h"
@@ -368,6 +369,24 @@ TEST_CASE("What was watched signed out goes with whoever signs in, unless they a
     });
     CHECK(Sql(file, "SELECT GROUP_CONCAT(UID||SEASON_ID) FROM (SELECT * FROM play_history ORDER BY SEASON_ID)") ==
           "7further,7known,7new");
+}
+
+TEST_CASE("What earlier versions kept for the device outlives a sign-in")
+{
+    const std::wstring file = NewFile();
+    SignIn(0);
+    CLocalData data(file);
+    WatchHistory& history = data.GetWatchHistory();
+    ClientThreads::OnUi([&] {
+        history.Put(Watched("old", 1000, utility::client::GetClientID()));
+        CHECK(history.Write());
+        SignIn(7);
+        history.OnViewerChanged();
+        history.TakeAlong();
+        CHECK(history.Write());
+        SignIn(0);
+    });
+    CHECK(Sql(file, "SELECT SEASON_ID FROM play_history") == "old");
 }
 
 TEST_CASE("An episode keeps its place when its viewer has watched another one elsewhere")

@@ -163,6 +163,8 @@ void WatchHistory::OnViewerChanged()
 void WatchHistory::TakeAlong()
 {
     for (Record& record : std::exchange(signed_out_, {})) {
+        if (!record.uid.empty())
+            continue;                                           // the device's are there for everybody
         Note({{{record.uid, record.contentId}, std::nullopt}}); // or it would become the place of whoever signs in next
         const Record* theirs = Find(record.contentId);
         if (theirs && (theirs->timestamp >= record.timestamp || !IsFurther(record, *theirs)))

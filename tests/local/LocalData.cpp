@@ -352,6 +352,7 @@ TEST_CASE("What was watched signed out goes with whoever signs in, unless they a
         HistoryAlbumStruct further = Watched("further", 3000);
         further.progress = 60;
         history.Put(further);
+        history.Put(Watched("seen", 4000)); // again, from its start
         const login::UserInfo nobody;
         login::UserInfo viewer;
         viewer.userId = 7;
@@ -360,15 +361,19 @@ TEST_CASE("What was watched signed out goes with whoever signs in, unless they a
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change); // the membership has come, too
         CHECK(history.GetAll().empty());
-        history.Replace({Watched("known", 500, "7"), Watched("further", 500, "7")}); // as the service tells
+        HistoryAlbumStruct seen = Watched("seen", 500, "7");
+        seen.progress = seen.totalDuration = 5400;
+        seen.resourceStatus = 0;
+        history.Replace({Watched("known", 500, "7"), Watched("further", 500, "7"), seen}); // as the service tells
         history.TakeAlong();
-        CHECK(Titles(history) == "further new known ");
+        CHECK(Titles(history) == "seen further new known ");
+        CHECK(history.Find("seen")->progress == 0);
         CHECK(history.Find("known")->timestamp == 500);
         CHECK(history.Write());
         SignIn(0);
     });
     CHECK(Sql(file, "SELECT GROUP_CONCAT(UID||SEASON_ID) FROM (SELECT * FROM play_history ORDER BY SEASON_ID)") ==
-          "7further,7known,7new");
+          "7further,7known,7new,7seen");
 }
 
 TEST_CASE("What earlier versions kept for the device outlives a sign-in")

@@ -301,17 +301,26 @@ TEST_CASE("a free episode that the service keeps from strangers goes on after si
             leave();
         }
 
-        // A viewer who is further on goes on there.
-        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 2, "progress": 90})");
-        service.Control("POST", "weather",
-                        R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + answers[1].first + "}");
-        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
-        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_LOGIN));
-        sign_in();
-        CHECK(Theatre::WaitUntil([&] { return player.GetTime() >= 90'000; }));
-        CHECK(Theatre::Plays(player));
-        CHECK(player.GetPlayInfo().record.episodeId == "1001002");
-        leave();
+        // A viewer who is further on goes on there, but who has seen it all watches it again.
+        const struct {
+            const char* place;
+            const char* episode;
+            int from;
+        } places[] = {{R"("episode": 12, "progress": 9999})", "1001001", 1000},
+                      {R"("episode": 2, "progress": 90})", "1001002", 90'000}};
+        for (const auto& [place, episode, from] : places) {
+            CAPTURE(place);
+            service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, )" + std::string(place));
+            service.Control("POST", "weather",
+                            R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + answers[1].first + "}");
+            player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+            REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_LOGIN));
+            sign_in();
+            CHECK(Theatre::WaitUntil([&] { return player.GetTime() >= from; }));
+            CHECK(Theatre::Plays(player));
+            CHECK(player.GetPlayInfo().record.episodeId == episode);
+            leave();
+        }
     });
 }
 

@@ -19,6 +19,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr std::uint64_t kKept = 60ULL * 24 * 3600 * 1000; // milliseconds
+constexpr int kNearEnd = 10;                              // seconds
+constexpr int kComingOut = 1;                             // a series that gets more episodes
 
 // On the service's clock, by which the places of all devices are compared.
 std::uint64_t TimeOf(std::uint64_t ticks)
@@ -45,6 +47,12 @@ std::string WatchHistory::GetOwner()
 bool WatchHistory::IsFurther(const Record& record, const Record& than)
 {
     return std::pair(record.episodeNo, record.progress) > std::pair(than.episodeNo, than.progress);
+}
+
+bool WatchHistory::IsSeen(const Record& record)
+{
+    const bool is_complete = record.resourceStatus >= 0 && record.resourceStatus != kComingOut;
+    return is_complete && record.episodeNo >= record.resourceNum && record.progress >= record.totalDuration - kNearEnd;
 }
 
 // ---- The list
@@ -167,7 +175,7 @@ void WatchHistory::TakeAlong()
             continue;                                           // the device's are there for everybody
         Note({{{record.uid, record.contentId}, std::nullopt}}); // or it would become the place of whoever signs in next
         const Record* theirs = Find(record.contentId);
-        if (theirs && (theirs->timestamp >= record.timestamp || !IsFurther(record, *theirs)))
+        if (theirs && (theirs->timestamp >= record.timestamp || (!IsSeen(*theirs) && !IsFurther(record, *theirs))))
             continue;
         record.uid = GetOwner();
         Put(std::move(record));

@@ -31,6 +31,8 @@ public:
     static std::string GetOwner();
 
     static bool IsFurther(const Record& record, const Record& than); // into their title
+    // A film or a complete series, to its very end: there is no place in it to go on from.
+    static bool IsSeen(const Record& record);
 
     const Records& GetAll() const { return records_; } // newest first
     const Record* Find(const std::string& content_id) const;

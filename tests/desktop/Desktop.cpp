@@ -409,7 +409,7 @@ void Desktop::MoveMouse(POINT place)
 void Desktop::WaitForNewClick()
 {
     constexpr auto double_click = std::chrono::milliseconds(650);
-    const bool is_there = std::abs(mouse_.x - pressed_at_.x) < 6 && std::abs(mouse_.y - pressed_at_.y) < 6;
+    const bool is_there = std::abs(mouse_.x - pressed_at_.x) < 12 && std::abs(mouse_.y - pressed_at_.y) < 12;
     std::this_thread::sleep_until(pressed_ + (is_there ? double_click : kNextAct));
     pressed_at_ = mouse_;
     pressed_ = std::chrono::steady_clock::now();
@@ -430,6 +430,7 @@ void Desktop::PressAgain(int button)
 
 void Desktop::Release(int button)
 {
+    pressed_ = std::chrono::steady_clock::now();
     XTestFakeButtonEvent(connection_->display, static_cast<unsigned>(button), False, 0);
     XSync(connection_->display, False);
 }

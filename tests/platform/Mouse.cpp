@@ -67,10 +67,14 @@ TEST_CASE("the second click of a double click is not for the window that the fir
         REQUIRE(++tries <= 60);
         ShowAndWait(above);
         below.messages.clear();
-        screen.Click({200, 200});
+        screen.MoveMouse({200, 200});
+        screen.Press();
+        RunFor(300); // a slow hand, and not a steady one
+        screen.MoveMouse({208, 198});
+        screen.Release();
         const auto begin = std::chrono::steady_clock::now();
         REQUIRE(WaitUntil([&] { return !desktop::IsNear(screen.ColorAt(440, 440), 0x3DDBC4); }));
-        std::this_thread::sleep_until(begin + std::chrono::milliseconds(420)); // a slow hand
+        std::this_thread::sleep_until(begin + std::chrono::milliseconds(420));
         screen.PressAgain();
         screen.Release();
         took = std::chrono::steady_clock::now() - begin;

@@ -17,6 +17,7 @@ namespace {
 constexpr Time DoubleClickTime = 400;
 constexpr Time SlowClickTime = 600; // of the slowest hand
 constexpr int DoubleClickDistance = 4;
+constexpr int SlowClickDistance = 10;
 constexpr int HoverDistance = 4;
 constexpr int WheelNotch = 120;
 
@@ -30,6 +31,7 @@ struct Click {
     HWND window = nullptr;
     unsigned button = 0;
     Time time = 0;
+    Time released = 0;
     POINT place;
     bool is_second = false;
 } last_click;
@@ -91,18 +93,20 @@ void WatchHover()
 
 // ---- Buttons
 
-bool FollowsLastClick(const XButtonEvent& event, Time longest)
+bool FollowsLastClick(const XButtonEvent& event, Time since, Time longest, int distance)
 {
-    return last_click.button == event.button && event.time - last_click.time <= longest &&
-           std::abs(event.x_root - last_click.place.x) <= DoubleClickDistance &&
-           std::abs(event.y_root - last_click.place.y) <= DoubleClickDistance;
+    return last_click.button == event.button && event.time - since <= longest &&
+           std::abs(event.x_root - last_click.place.x) <= distance &&
+           std::abs(event.y_root - last_click.place.y) <= distance;
 }
 
 UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
 {
     const bool left = event.button == Button1;
-    if (event.type == ButtonPress)
-        is_quick = FollowsLastClick(event, SlowClickTime);
+    if (event.type == ButtonPress) // a slow hand holds the button, and what it clicks on acts when it lets go
+        is_quick = FollowsLastClick(event, last_click.released, SlowClickTime, SlowClickDistance);
+    else
+        last_click.released = event.time;
     if (event.button == Button2)
         return hit != HTCLIENT ? WM_NULL : event.type == ButtonPress ? WM_MBUTTONDOWN : WM_MBUTTONUP;
     if (event.type == ButtonRelease) {
@@ -114,13 +118,14 @@ UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
     }
     // With the first click a window has closed or another one opened there. Nobody has chosen what lies there now.
     const bool is_same_window = last_click.window == record->handle;
-    const bool again = is_same_window && !last_click.is_second && FollowsLastClick(event, DoubleClickTime);
+    const bool again = is_same_window && !last_click.is_second &&
+                       FollowsLastClick(event, last_click.time, DoubleClickTime, DoubleClickDistance);
     is_stray = is_quick && !is_same_window;
     if (is_stray) {
-        last_click.time = event.time; // whoever goes on clicking has not looked yet
+        last_click.time = last_click.released = event.time; // whoever goes on clicking has not looked yet
         return WM_NULL;
     }
-    last_click = {record->handle, event.button, event.time, {event.x_root, event.y_root}, again};
+    last_click = {record->handle, event.button, event.time, event.time, {event.x_root, event.y_root}, again};
     if (hit != HTCLIENT)
         return !left ? WM_NULL : again ? WM_NCLBUTTONDBLCLK : WM_NCLBUTTONDOWN;
     if (!left)

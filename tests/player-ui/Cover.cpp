@@ -101,6 +101,12 @@ TEST_CASE("Every control of the bar and every key does its work")
             CAPTURE(effect);
             CHECK(cover.Click(control) == effect);
         }
+        cover.Wake();
+        cover.screen.DoubleClick(cover.At(L"full_screen_ctrl"));
+        desktop::WaitUntil([&] { return !cover.player->done.empty(); });
+        desktop::RunFor(200);
+        CHECK(cover.player->Take() == "full screen");
+        CHECK(cover.Key("Escape") == "window");
         cover.player->Take();
         cover.screen.MoveMouse(cover.At(L"picture"));
         desktop::RunFor(600);

@@ -4,7 +4,7 @@
 
 #include "tests/desktop/Desktop.h"
 #include "tests/uikit/LayoutWindow.h"
-#include "uikit/controls/Button.h"
+#include "uikit/controls/CheckBox.h"
 #include "uikit/controls/ScrollableBox.h"
 #include "uikit/render/RenderContext.h"
 
@@ -207,6 +207,19 @@ TEST_CASE("The mouse reaches the control under it")
     if (window && !gone)
         window->SendMessage(WM_CLOSE);
     CHECK(gone);
+}
+
+TEST_CASE("A double click on a check box is one click: the second would undo the first")
+{
+    auto* window = new LayoutWindow(R"(<Window><Box><CheckBox name="first" width="150" height="100"/></Box></Window>)");
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    auto* box = dynamic_cast<CheckBox*>(window->FindControl(L"first"));
+    REQUIRE(box);
+    Stage().DoubleClick({150, 150});
+    CHECK(WaitUntil([&] { return box->IsSelected(); }));
+    desktop::RunFor(200);
+    CHECK(box->IsSelected());
+    platform::DestroyWindow(window->GetHWND());
 }
 
 TEST_CASE("The second of two quick clicks is not for what the first one has laid bare")

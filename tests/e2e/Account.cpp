@@ -70,7 +70,8 @@ TEST_CASE("A viewer registers, signs out and signs in again by keyboard; that la
         CHECK(viewer.service.CountRequests("/user/auth/pc/register/captcha/send") == 2);
         CHECK(Says(viewer, "verify_warning_tip", "code is wrong"));
         secrets.push_back(CodeSentTo(viewer, "ida@example.org"));
-        TypeInto(viewer, "verify_code_edit", secrets.back() + " ", "Return");
+        const std::string read_aloud = std::string(secrets.back()).insert(3, " ") + " ";
+        TypeInto(viewer, "verify_code_edit", read_aloud, "Return");
         REQUIRE(GetsSignedIn(viewer));
         secrets.push_back(LastViewer().token);
 

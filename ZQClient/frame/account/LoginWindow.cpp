@@ -41,8 +41,8 @@ constexpr unsigned kResetTipLasts = 3000;
 // The digits of a number as people write it; none when it holds anything else.
 std::string DigitsOf(const ui::RichEdit& edit)
 {
-    std::string text = edit.GetUTF8Text();
-    std::erase_if(text, [](char letter) { return std::string_view(" +-().").find(letter) != std::string_view::npos; });
+    std::string text = TypedText(edit);
+    std::erase_if(text, [](char letter) { return std::string_view("+-().").find(letter) != std::string_view::npos; });
     return std::ranges::all_of(text, [](char letter) { return letter >= '0' && letter <= '9'; }) ? text : "";
 }
 

@@ -1,5 +1,7 @@
 #include "ZQClient/ui/windows/FieldBox.h"
 
+#include <cwctype>
+
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
 #include "uikit/core/Window.h"
@@ -63,5 +65,11 @@ void CFieldBox::UpdateLine()
 
 std::string TypedText(const ui::RichEdit& edit)
 {
-    return utility::string::ws2s(utility::string::trim(edit.GetText()));
+    std::wstring text = edit.GetText();
+    std::erase_if(text, [](wchar_t letter) { return std::iswspace(static_cast<std::wint_t>(letter)) != 0; });
+    for (wchar_t& letter : text)
+        for (const wchar_t zero : {L'\u0660', L'\u06F0'}) // Arabic, Persian
+            if (letter >= zero && letter <= zero + 9)
+                letter += L'0' - zero;
+    return utility::string::ws2s(text);
 }

@@ -32,5 +32,6 @@ private:
     bool is_wrong_ = false;
 };
 
-// An address or a code, without the blanks that are easily copied along.
+// An address, a code or a number, without the blanks that people copy along or put between groups, and in the digits
+// that the service reads.
 std::string TypedText(const ui::RichEdit& edit);

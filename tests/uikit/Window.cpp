@@ -467,6 +467,16 @@ TEST_CASE("A window that is to be smaller than it can be is centred by the size 
     window->SendMessage(WM_CLOSE);
 }
 
+TEST_CASE("No window has to be larger than its screen")
+{
+    Stage(); // 1280 x 800
+    auto* window = new LayoutWindow(R"(<Window mininfo="1300,600"><VBox/></Window>)");
+    REQUIRE(window->Open({0, 0, 1280, 700}));
+    platform::SetWindowPos(window->GetHWND(), nullptr, 0, 0, 1200, 500, SWP_NOMOVE | SWP_NOZORDER);
+    CHECK(window->GetWindowPos() == UiRect(0, 0, 1280, 600));
+    window->SendMessage(WM_CLOSE);
+}
+
 TEST_CASE("The system's close goes to the top of the owners, or to a window that ends the way")
 {
     Stage();

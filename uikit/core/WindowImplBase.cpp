@@ -22,6 +22,14 @@ bool TakesClicks(Control* control)
            dynamic_cast<Combo*>(control);
 }
 
+// On a screen that is smaller than that, the edges of the window would be out of reach with their buttons.
+CSize GetLeastSize(const Window& window)
+{
+    const UiRect screen = platform::MonitorFromWindow(window.GetHWND()).work_area;
+    const CSize least = window.GetMinInfo(true);
+    return {std::min(least.cx, screen.GetWidth()), std::min(least.cy, screen.GetHeight())};
+}
+
 } // namespace
 
 // ---- Messages
@@ -237,7 +245,7 @@ LRESULT WindowImplBase::OnGetMinMaxInfo(UINT, WPARAM, LPARAM lParam, bool& handl
             track.y = size.cy;
     };
     limit(info.ptMaxTrackSize, GetMaxInfo(true));
-    limit(info.ptMinTrackSize, GetMinInfo(true));
+    limit(info.ptMinTrackSize, GetLeastSize(*this));
     handled = false;
     return 0;
 }
@@ -251,8 +259,9 @@ LRESULT WindowImplBase::OnWindowPosChanging(UINT, WPARAM, LPARAM lParam, bool& h
     const auto limit = [](int length, int least, int most) {
         return std::max(most > 0 ? std::min(length, most) : length, least);
     };
-    place.cx = limit(place.cx, GetMinInfo(true).cx, GetMaxInfo(true).cx);
-    place.cy = limit(place.cy, GetMinInfo(true).cy, GetMaxInfo(true).cy);
+    const CSize least = GetLeastSize(*this);
+    place.cx = limit(place.cx, least.cx, GetMaxInfo(true).cx);
+    place.cy = limit(place.cy, least.cy, GetMaxInfo(true).cy);
     if (!platform::IsZoomed(GetHWND()) || !(place.flags & SWP_FRAMECHANGED))
         return 0;
     const platform::Monitor monitor = platform::MonitorFromWindow(GetHWND());

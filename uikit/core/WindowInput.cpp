@@ -222,7 +222,7 @@ void Window::OnMouseHover(LPARAM lParam)
     const nbase::WeakFlag alive = GetWeakFlag();
     if (hover_)
         hover_->SendEvent(EventType::MouseHover, 0, 0, 0, point);
-    if (alive.expired() || !control)
+    if (alive.expired() || !control || pressed_) // it would lie over what the click opens
         return;
 
     const std::wstring text = control->GetToolTipText();

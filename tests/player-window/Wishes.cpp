@@ -229,6 +229,41 @@ TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
     });
 }
 
+TEST_CASE("A film waits for a viewer who has to sign in again, and has watched on where they are signed in")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        FakeViewer& viewer = Theatre::Viewer();
+        CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
+        viewer.SignIn(service);
+        const auto goes_on_there = [&](const char* episode, const std::function<void()>& play) {
+            service.Control("POST", "watch",
+                            R"({"email": "mira@example.org", "id": 1001, "progress": 50, "episode": )" +
+                                std::string(episode) + "}");
+            service.Control("POST", "sign-out", R"({"email": "mira@example.org"})");
+            const int refusals = viewer.refusals;
+            play();
+            REQUIRE(Theatre::WaitUntil([&] { return viewer.refusals > refusals; }));
+            desktop::RunFor(1500);
+            const std::function<void()> come_back = player.GetWayBack();
+            player.ClosePlayer();
+            viewer.SignIn(service);
+            come_back();
+            CHECK(Theatre::Plays(player));
+            CHECK(player.GetPlayInfo().record.episodeId == "100100" + std::string(episode));
+        };
+        goes_on_there("2", [&] { player.PlayFromHistory(kSeries, 1, "1001001", {}, {}, 30'000, 1, {}); });
+        player.Pause(PLAY_STATE_PAUSED);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        goes_on_there("3", [&] {
+            Theatre::slept += 60;
+            player.Start();
+        });
+        player.ClosePlayer();
+        viewer.token.clear();
+        CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
+    });
+}
+
 TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody here knows of it yet")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

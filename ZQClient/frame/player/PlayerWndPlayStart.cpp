@@ -13,6 +13,7 @@
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/cards/CardActions.h"
@@ -34,6 +35,7 @@ constexpr int kSamePlaceMs = 3000;
 constexpr std::chrono::milliseconds kLongestQuestion{4000}; // that a film waits for
 constexpr std::chrono::milliseconds kLongestOfFile{1500};   // it needs no service
 constexpr std::chrono::milliseconds kBeforeNextQuestion{500};
+constexpr std::chrono::milliseconds kUntilAskedToSignIn{8000};
 
 Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid, const PlaySourceInfo& source,
               int start_ms, float rate, const std::string& definition)
@@ -141,7 +143,8 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
         return [] {}; // its end would count as watched again, and take a newer place away
     Wish wish = wish_;
     wish.is_continuous = false; // whoever is here then begins it, and needs its window
-    if (wish.pause != PLAY_STATE_PAUSED)
+    const bool is_going_on = IsStreaming(play_state_) && request_.HasUsed();
+    if (wish.pause != PLAY_STATE_PAUSED || is_going_on)
         wish.pause = 0; // what the film waited for is over by then
     const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
     return ToWeakCallback([this, wish, is_small, moved_at = moved_at_ms_,
@@ -186,6 +189,8 @@ void CPlayerWndPlayStart::AskWhereStopped()
     RunLater(
         wish_.is_online ? kLongestQuestion : kLongestOfFile, [this] { BeginHere(); }, &request_);
     history::Sync(request_.ToWeakCallback([this](const std::string& answer) {
+        if (login::check_token::IsTokenInvalid(answer))
+            return; // the viewer is asked to sign in again, and only then is the place known
         if (awaits_place_ && !answer.empty())
             TakeNewestPlace();
         BeginHere();
@@ -329,6 +334,10 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
 void CPlayerWndPlayStart::AskForPlaces(const std::function<void()>& then)
 {
     history::Sync(request_.ToWeakCallback([=, this](const std::string& answer) {
+        if (login::check_token::IsTokenInvalid(answer)) { // here, too
+            request_.Cancel();
+            return RunLater(kUntilAskedToSignIn, then, &request_);
+        }
         if (!answer.empty() || !wish_.is_online) // a file needs no network
             return then();
         // The network takes some seconds to come back from a sleep.

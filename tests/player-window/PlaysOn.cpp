@@ -58,6 +58,18 @@ bool PlaysOn(CPlayerInterface& player)
     return Theatre::WaitUntil([&] { return player.GetTime() > time + 1000; });
 }
 
+// A minute's pause here, in which the viewer gets to that place of the series.
+void WatchElsewhere(CPlayerInterface& player, const StandIn& service, int pause, int episode, int seconds)
+{
+    REQUIRE(PlaysOn(player));
+    player.Pause(pause);
+    REQUIRE(Theatre::Reaches(player, pause));
+    service.Control("POST", "watch",
+                    R"({"email": "mira@example.org", "id": 1001, "episode": )" + std::to_string(episode) +
+                        R"(, "progress": )" + std::to_string(seconds) + "}");
+    Theatre::slept += 60;
+}
+
 constexpr const char* kSlowFilms = R"({"path": "/films/*", "rate": 90000})";
 
 } // namespace
@@ -92,11 +104,7 @@ TEST_CASE("A film that has waited for a membership goes on where its viewer has 
         // The night above has left places whose time is still to come.
         CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
         player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
-        REQUIRE(PlaysOn(player));
-        player.Pause(PLAY_STATE_PAUSED_FOR_VIP);
-        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_VIP));
-        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
-        Theatre::slept += 60;
+        WatchElsewhere(player, service, PLAY_STATE_PAUSED_FOR_VIP, 3, 50);
         REQUIRE(player.Start());
         CHECK(Theatre::Plays(player));
         CHECK(player.GetPlayInfo().record.episodeId == "1001003");
@@ -112,15 +120,21 @@ TEST_CASE("A downloaded episode goes on where its viewer has watched on meanwhil
         FakeViewer& viewer = Theatre::Viewer();
         viewer.SignIn(service);
         CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
-        player.DoBeforePlayLocalEpisode(utility::string::s2ws(Theatre::AddDownload(service, 2'400'000).localPath), {});
-        REQUIRE(PlaysOn(player));
-        player.Pause(PLAY_STATE_PAUSED);
-        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
-        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 2, "progress": 15})");
-        Theatre::slept += 60;
+        const std::wstring file = utility::string::s2ws(Theatre::AddDownload(service, 2'400'000).localPath);
+        // Seen to its end there, it begins again.
+        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 2, "progress": 288})");
+        player.DoBeforePlayLocalEpisode(file, {});
+        CHECK(Theatre::Plays(player));
+        WatchElsewhere(player, service, PLAY_STATE_PAUSED, 2, 15);
+        const std::function<void()> come_back = player.GetWayBack();
         REQUIRE(player.Start());
         CHECK(PlaysOn(player));
         CHECK(player.GetTime() >= 15'000);
+        player.ClosePlayer();
+
+        // Or while the sign-in was over here.
+        come_back();
+        CHECK(Theatre::WaitUntil([&] { return player.GetTime() >= 15'000; }));
         player.ClosePlayer();
         viewer.token.clear();
         CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());

@@ -128,10 +128,6 @@ void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, con
     episode.id = wish.episode_id = download.episodeId;
     episode.seriesNo = download.sort;
     wish.definition = download.quality;
-
-    const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(download.episodeId);
-    if (row && IsNearEnd(StartOf(*row), row->totalDuration * 1000))
-        wish.position_ms = 0;
     PlayWish(wish, detail);
 }
 
@@ -155,7 +151,7 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
             EnterSmallWindowMode();
         wish_ = wish;
         moved_at_ms_ = moved_at;
-        GoOn([this, wish, known] { PlayWish(wish, known); });
+        GoOn([this, known] { PlayWish(wish_, known); });
     });
 }
 
@@ -314,8 +310,10 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
         if (!place || !IsNewerPlace(*place))
             return here();
         if (!wish_.is_online) { // the file may be all that there is
-            if (place->contentEpisodeId == wish_.episode_id)
-                SeekTo(StartOf(*place));
+            if (place->contentEpisodeId == wish_.episode_id) {
+                wish_.position_ms = StartOf(*place); // also of one that is yet to come back
+                SeekTo(wish_.position_ms);
+            }
             return here();
         }
         PlayFromHistory(wish_.drama_id, wish_.category, place->contentEpisodeId, {}, wish_.source, StartOf(*place), 0,
@@ -609,5 +607,8 @@ void CPlayerWndPlayStart::StartFile()
     front_.record.definition = wish_.definition;
     if (wish_.position_ms < 0)
         wish_.position_ms = GetLocalHistoryProgress(wish_.episode_id) * 1000;
+    const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(wish_.episode_id);
+    if (row && IsNearEnd(wish_.position_ms, row->totalDuration * 1000))
+        wish_.position_ms = 0;
     GiveToEngine();
 }

@@ -96,21 +96,26 @@ TEST_CASE("After a night a film waits for its viewer, who may have watched on el
     });
 }
 
-TEST_CASE("A film that has waited for a membership goes on where its viewer has watched on meanwhile")
+TEST_CASE("A film that has waited goes on where its viewer has watched on meanwhile")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
         FakeViewer& viewer = Theatre::Viewer();
         viewer.SignIn(service);
-        // The night above has left places whose time is still to come.
-        CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
-        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
-        WatchElsewhere(player, service, PLAY_STATE_PAUSED_FOR_VIP, 3, 50);
-        REQUIRE(player.Start());
-        CHECK(Theatre::Plays(player));
-        CHECK(player.GetPlayInfo().record.episodeId == "1001003");
-        player.ClosePlayer();
+        for (const int pause : {PLAY_STATE_PAUSED_FOR_VIP, PLAY_STATE_PAUSED}) {
+            CAPTURE(pause);
+            // The night above has left places whose time is still to come.
+            CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
+            player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+            WatchElsewhere(player, service, pause, 3, 50);
+            if (pause == PLAY_STATE_PAUSED) // its stream has broken off in the pause
+                player.TryPlayAfterFault(0);
+            REQUIRE(player.Start());
+            CHECK(Theatre::Plays(player));
+            CHECK(player.GetPlayInfo().record.episodeId == "1001003");
+            player.ClosePlayer();
+            CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
+        }
         viewer.token.clear();
-        CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
     });
 }
 

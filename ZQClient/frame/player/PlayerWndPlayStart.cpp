@@ -139,8 +139,7 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
         return [] {}; // its end would count as watched again, and take a newer place away
     Wish wish = wish_;
     wish.is_continuous = false; // whoever is here then begins it, and needs its window
-    const bool is_going_on = IsStreaming(play_state_) && request_.HasUsed();
-    if (wish.pause != PLAY_STATE_PAUSED || is_going_on)
+    if (wish.pause != PLAY_STATE_PAUSED || places_.HasUsed())
         wish.pause = 0; // what the film waited for is over by then
     const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
     return ToWeakCallback([this, wish, is_small, moved_at = moved_at_ms_,
@@ -178,25 +177,24 @@ void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& 
 // the newer one away from all of them.
 void CPlayerWndPlayStart::AskWhereStopped()
 {
+    places_.Cancel();
     const bool is_chosen = wish_.position_ms >= 0 && !wish_.goes_on;
-    awaits_place_ = !is_chosen && !wish_.drama_id.empty() && IsViewerSignedIn();
-    if (!awaits_place_)
+    if (is_chosen || wish_.drama_id.empty() || !IsViewerSignedIn())
         return;
     RunLater(
-        wish_.is_online ? kLongestQuestion : kLongestOfFile, [this] { BeginHere(); }, &request_);
-    history::Sync(request_.ToWeakCallback([this](const std::string& answer) {
-        if (login::check_token::IsTokenInvalid(answer))
-            return; // the viewer is asked to sign in again, and only then is the place known
-        if (awaits_place_ && !answer.empty())
-            TakeNewestPlace();
+        wish_.is_online ? kLongestQuestion : kLongestOfFile, [this] { BeginHere(); }, &places_);
+    AskForPlaces([this] {
+        TakeNewestPlace();
         BeginHere();
-    }));
+    });
 }
 
 void CPlayerWndPlayStart::BeginHere()
 {
-    if (std::exchange(awaits_place_, false))
-        Begin();
+    if (!places_.HasUsed())
+        return;
+    places_.Cancel();
+    Begin();
 }
 
 void CPlayerWndPlayStart::TakeNewestPlace()
@@ -211,7 +209,7 @@ void CPlayerWndPlayStart::TakeNewestPlace()
 
 void CPlayerWndPlayStart::Begin()
 {
-    if (awaits_place_)
+    if (places_.HasUsed())
         return;
     if (!wish_.is_online)
         StartFile();
@@ -245,7 +243,6 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     SendVideoPlay(false);
     StopEngine();
 
-    awaits_place_ = false;
     wish_ = wish;
     asked_definition_ = wish.definition;
     front_.definition.clear();
@@ -291,7 +288,7 @@ void CPlayerWndPlayStart::ForgetAlbum(const std::wstring& title)
 
 bool CPlayerWndPlayStart::Start()
 {
-    if (wish_.pause == 0 || !IsStreaming(play_state_))
+    if (wish_.pause == 0 || !IsUnderway(play_state_) || !IsBeingWatched())
         return CPlayerWndPlayCtrl::Start();
     GoOn([this] { CPlayerWndPlayCtrl::Start(); });
     return true;
@@ -303,7 +300,7 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
     if (!HasStoodLong() && !HasNewViewer())
         return here();
     const auto go_on = [this, here] {
-        request_.Cancel();
+        places_.Cancel();
         if (cover_)
             cover_->ShowLoading(IsLoading(play_state_)); // the film may stay as it is, as at the end of a trial
         const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
@@ -321,26 +318,26 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
         BeginHere(); // which the service has just told
     };
     const bool can_be_elsewhere = !wish_.drama_id.empty() && IsViewerSignedIn();
-    if (!can_be_elsewhere || request_.HasUsed()) // who presses again waits no longer
+    if (!can_be_elsewhere || places_.HasUsed()) // who presses again waits no longer
         return go_on();
     if (cover_)
         cover_->ShowLoading(true);
-    RunLater(wish_.is_online ? kLongestQuestion : kLongestOfFile, go_on, &request_);
+    RunLater(wish_.is_online ? kLongestQuestion : kLongestOfFile, go_on, &places_);
     AskForPlaces(go_on);
 }
 
 void CPlayerWndPlayStart::AskForPlaces(const std::function<void()>& then)
 {
-    history::Sync(request_.ToWeakCallback([=, this](const std::string& answer) {
-        if (login::check_token::IsTokenInvalid(answer)) { // here, too
-            request_.Cancel();
-            return RunLater(kUntilAskedToSignIn, then, &request_);
+    history::Sync(places_.ToWeakCallback([=, this](const std::string& answer) {
+        if (login::check_token::IsTokenInvalid(answer)) { // who is asked to sign in again has the place only then
+            places_.Cancel();
+            return RunLater(kUntilAskedToSignIn, then, &places_);
         }
         if (!answer.empty() || !wish_.is_online) // a file needs no network
             return then();
         // The network takes some seconds to come back from a sleep.
         RunLater(
-            kBeforeNextQuestion, [=, this] { AskForPlaces(then); }, &request_);
+            kBeforeNextQuestion, [=, this] { AskForPlaces(then); }, &places_);
     }));
 }
 
@@ -368,6 +365,7 @@ bool CPlayerWndPlayStart::HasNewViewer() const
 void CPlayerWndPlayStart::StopEngine()
 {
     request_.Cancel();
+    places_.Cancel();
     if (std::exchange(has_stream_, false))
         InternalStop();
 }
@@ -375,6 +373,7 @@ void CPlayerWndPlayStart::StopEngine()
 bool CPlayerWndPlayStart::Stop(int flag)
 {
     request_.Cancel();
+    places_.Cancel();
     has_stream_ = false;
     return CPlayerWndPlayCtrl::Stop(flag);
 }

@@ -57,6 +57,7 @@ protected:
     channel::PlayInfoStruct play_info_;
     bool is_refused_ = false;         // the service has answered, but gives no film
     nbase::WeakCallbackFlag request_; // what is waited for; only the last thing counts
+    nbase::WeakCallbackFlag places_;  // where the film begins or goes on is being asked for
     bool has_stream_ = false;         // the engine does, though it may be one that has broken off
 
 private:
@@ -76,6 +77,4 @@ private:
     void AskForPlaces(const std::function<void()>& then); // of other devices
     bool IsNewerPlace(const channel::HistoryAlbumStruct& place) const;
     bool HasNewViewer() const; // who has signed in where strangers may watch no further, and may be further on
-
-    bool awaits_place_ = false; // where the film begins is being asked for
 };

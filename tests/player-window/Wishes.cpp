@@ -229,6 +229,29 @@ TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
     });
 }
 
+TEST_CASE("A step back after a long pause counts, though the clock tells its place a little newer than it is")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
+        history.Delete([](const auto&) { return true; });
+        CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 60'000, 1, {});
+        REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 61'000; }));
+        player.Pause(PLAY_STATE_PAUSED);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        channel::HistoryAlbumStruct place = *history.Find(kSeries);
+        place.timestamp += 2;
+        history.Put(place);
+        Theatre::slept += 60;
+        player.SeekBy(-15);
+        player.Start();
+        CHECK(Theatre::Plays(player));
+        CHECK(player.GetTime() < 60'000);
+        player.ClosePlayer();
+        CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
+    });
+}
+
 TEST_CASE("A film waits for a viewer who has to sign in again, and has watched on where they are signed in")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -32,6 +32,7 @@ constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
 
 constexpr int kSamePlaceMs = 3000;
+constexpr int kSameTimeMs = 1000;                           // without the service, two clocks count
 constexpr std::chrono::milliseconds kLongestQuestion{4000}; // that a film waits for
 constexpr std::chrono::milliseconds kLongestOfFile{1500};   // it needs no service
 constexpr std::chrono::milliseconds kBeforeNextQuestion{500};
@@ -353,7 +354,7 @@ bool CPlayerWndPlayStart::IsNewerPlace(const channel::HistoryAlbumStruct& place)
         here.progress = wish_.position_ms / 1000;
         return !WatchHistory::IsSeen(place) && WatchHistory::IsFurther(place, here);
     }
-    return !is_here && place.timestamp + utility::time::GetTickCountInMS() > service_now + moved_at_ms_;
+    return !is_here && place.timestamp + utility::time::GetTickCountInMS() > service_now + moved_at_ms_ + kSameTimeMs;
 }
 
 bool CPlayerWndPlayStart::HasNewViewer() const

@@ -32,7 +32,7 @@ constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
 
 constexpr int kSamePlaceMs = 3000;
-constexpr int kSameTimeMs = 1000;                           // without the service, two clocks count
+constexpr int kSameTimeMs = 10;                             // without the service, two clocks count
 constexpr std::chrono::milliseconds kLongestQuestion{4000}; // that a film waits for
 constexpr std::chrono::milliseconds kLongestOfFile{1500};   // it needs no service
 constexpr std::chrono::milliseconds kBeforeNextQuestion{500};

@@ -19,9 +19,9 @@ bool IsFullScreen(HWND window);
 // of it. Who asks for a window wants it there, and some window managers leave it where it is.
 void BringToThisDesktop(HWND window);
 
-// As near to the wanted place as can be on one monitor, and not smaller than it may get. A place that was kept for
-// later may be on a monitor that has gone since.
-RECT FitToScreen(const RECT& wanted, SIZE least);
+// As near to the wanted place as can be on one monitor. A place that was kept for later may be on a monitor that has
+// gone since.
+RECT FitToScreen(const RECT& wanted);
 
 // It is visible with all its parents, and the window manager, which takes its time, shows it by now.
 bool IsWindowOnScreen(HWND window);

@@ -182,8 +182,8 @@ TEST_CASE("the way out of the small window leads to the monitor that is left")
         player.Play(kSeries, 1, {}, {}, 0);
         platform::MoveWindow(window, 290, 100, 1300, 700, false);
         Theatre::Find(window, L"player_small_wnd_btn").Activate();
-        screen.SetSize({1280, 800});
-        REQUIRE(Theatre::WaitUntil([&] { return platform::MonitorFromWindow(window).area.right == 1280; }));
+        screen.SetSize({960, 540}); // smaller than the player likes to be
+        REQUIRE(Theatre::WaitUntil([&] { return platform::MonitorFromWindow(window).area.right == 960; }));
         Theatre::Find(player.GetCoverHWND(), L"small_window_restore").Activate();
         CHECK(ui::UiRect(platform::MonitorFromWindow(window).area).Contains(platform::GetWindowRect(window)));
         player.ClosePlayer();

@@ -49,7 +49,7 @@ void CPlayerWndInternal::SetGeometry(const Geometry& geometry)
     SetMaxInfo(geometry.largest.cx, geometry.largest.cy, true);
     if (platform::IsZoomed(GetHWND()))
         SendMessage(WM_SYSCOMMAND, SC_RESTORE);
-    const ui::UiRect place = platform::FitToScreen(geometry.place, geometry.smallest);
+    const ui::UiRect place = platform::FitToScreen(geometry.place);
     const UINT quietly = IsInFront(GetHWND()) ? 0 : SWP_NOACTIVATE; // the film may have ended by itself
     platform::SetWindowPos(GetHWND(), geometry.topmost ? HWND_TOPMOST : HWND_NOTOPMOST, place.left, place.top,
                            place.GetWidth(), place.GetHeight(), SWP_SHOWWINDOW | quietly);

@@ -84,7 +84,7 @@ void KeepInside(const Record& record)
     if (!record->IsAtNormalPlace() || !std::exchange(record->must_fit, false))
         return;
     const RECT wanted = Same(record->rectangle, record->fitted) ? record->before_fitted : record->rectangle;
-    const RECT place = FitToScreen(wanted, {record->manager.least.x, record->manager.least.y});
+    const RECT place = FitToScreen(wanted);
     if (Same(place, record->rectangle))
         return;
     record->before_fitted = wanted;
@@ -171,11 +171,11 @@ Monitor MonitorFromPoint(POINT point)
     return *std::min_element(Monitors().begin(), Monitors().end(), nearer);
 }
 
-RECT FitToScreen(const RECT& wanted, SIZE least)
+RECT FitToScreen(const RECT& wanted)
 {
     const RECT area = MonitorFromPoint({(wanted.left + wanted.right) / 2, (wanted.top + wanted.bottom) / 2}).work_area;
-    const int width = std::max(least.cx, std::min(wanted.right - wanted.left, area.right - area.left));
-    const int height = std::max(least.cy, std::min(wanted.bottom - wanted.top, area.bottom - area.top));
+    const int width = std::min(wanted.right - wanted.left, area.right - area.left);
+    const int height = std::min(wanted.bottom - wanted.top, area.bottom - area.top);
     const int left = std::max(area.left, std::min(wanted.left, area.right - width));
     const int top = std::max(area.top, std::min(wanted.top, area.bottom - height));
     return {left, top, left + width, top + height};

@@ -317,7 +317,9 @@ TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody h
         player.ClosePlayer();
 
         watch_elsewhere(3, 100);
-        service.Control("POST", "weather", R"({"path": "/user/behavior/pc/history/findLimit", "part": 0, "times": 2})");
+        service.Control("POST", "weather",
+                        R"([{"path": "/user/behavior/pc/history/findLimit", "part": 0, "times": 1},
+                            {"path": "/user/behavior/pc/history/findLimit", "code": "B0001", "times": 1}])");
         player.PlayFromHistory(kSeries, 1, "1001002", {}, {}, 50'000, 1, {});
         plays("1001003", 100, 120);
         player.ClosePlayer();

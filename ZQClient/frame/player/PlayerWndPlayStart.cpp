@@ -334,7 +334,7 @@ void CPlayerWndPlayStart::AskForPlaces(const std::function<void()>& then)
             places_.Cancel();
             return RunLater(kUntilAskedToSignIn, then, &places_);
         }
-        if (!answer.empty() || !wish_.is_online) // a file needs no network
+        if (data::WorthOf(answer) != data::Worth::Missing || !wish_.is_online) // a file needs no service
             return then();
         // The network takes some seconds to come back from a sleep.
         RunLater(

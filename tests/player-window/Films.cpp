@@ -173,7 +173,8 @@ TEST_CASE("an episode goes on where the history says, but from its start when no
         }
         // An episode that the album no longer has leaves its place to no other.
         REQUIRE(player.PlayFromHistory(kSeries, 1, "7", {}, {}, 90'000, 1, {}));
-        CHECK(player.GetTime() == 0);
+        REQUIRE(Theatre::Plays(player));
+        CHECK(player.GetPlayInfo().record.startMs == 0);
         player.Stop(0);
     });
 }

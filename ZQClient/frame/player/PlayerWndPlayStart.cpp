@@ -169,6 +169,7 @@ void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& 
     SendVideoPlayProcess(STAGE_REQUESTED);
     if (wish.is_online && !is_loaded)
         return RequestDetail();
+    may_have_grown_ = is_loaded;
     if (!is_newest)
         AskWhereStopped();
     Begin();
@@ -385,6 +386,8 @@ void CPlayerWndPlayStart::RequestDetail()
 {
     SetPlayState(PLAY_STATE_REQUESTING);
     request_.Cancel();
+    drama_detail_ = {};
+    may_have_grown_ = false;
     AskWhereStopped();
     CDataCenter::GetInstance().RequestDramaDetail(
         GetViewerToken(), wish_.category, wish_.drama_id,
@@ -436,15 +439,23 @@ void CPlayerWndPlayStart::StartEpisode()
     if (!episode) {
         const auto by_number = std::ranges::find(episodes, wish_.episode_index, &channel::EpisodeStruct::seriesNo);
         const bool is_gone = by_number == episodes.end();
+        if (is_gone && may_have_grown_)
+            return RequestDetail();
         episode = is_gone ? &episodes.front() : &*by_number;
         if (is_gone && !wish_.episode_id.empty())
             wish_.position_ms = 0; // it was in the one that is no more
     }
     const int length_ms = static_cast<int>(episode->totalTime * 1000);
-    if (std::exchange(wish_.goes_on, false) && IsNearEnd(wish_.position_ms, length_ms) && episode != &episodes.back()) {
-        ++episode;
-        wish_.position_ms = 0;
+    if (wish_.goes_on && IsNearEnd(wish_.position_ms, length_ms)) {
+        const bool is_last = episode == &episodes.back();
+        if (is_last && may_have_grown_)
+            return RequestDetail();
+        if (!is_last) {
+            ++episode;
+            wish_.position_ms = 0;
+        }
     }
+    wish_.goes_on = false;
     PlayRecord& record = front_.record;
     record.episodeId = wish_.episode_id = episode->id;
     record.episodeIndex = static_cast<int>(episode - episodes.data());

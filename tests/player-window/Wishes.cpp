@@ -496,19 +496,28 @@ TEST_CASE("A series goes on with the next episode when the last one was seen to 
 TEST_CASE("An episode that has come out since the series was loaded is found")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        service.Control("POST", "wishes", R"({"plain": true})");
-        for (const auto& [asked, seconds, found] : {std::tuple("1001003", 50, "1001003"), // watched on another device
-                                                    std::tuple("1001001", 1000, "1001002")}) {
+        const auto play_only_one = [&] {
+            service.Control("POST", "wishes", R"({"plain": true})");
             service.Control("POST", "weather", R"({"path": "/cms/pc/movieDrama/get", "times": 1, "data": {
                 "id": "1001", "category": 1, "tagList": [], "drameTypeVo": {}, "episodeVo": [
                     {"id": 1001001, "seriesNo": 1, "totalTime": 240, "definitionList": [], "subtitlingList": []}]}})");
             player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
             REQUIRE(Theatre::Plays(player));
-            player.PlayFromHistory(kSeries, 1, asked, {}, {}, seconds * 1000, 1, {});
+        };
+        const auto plays = [&](const char* episode) {
+            CHECK(Theatre::WaitUntil([&] { return player.GetPlayInfo().record.episodeId == episode; }));
             CHECK(Theatre::Plays(player));
-            CHECK(player.GetPlayInfo().record.episodeId == found);
             player.ClosePlayer();
-        }
+        };
+        play_only_one();
+        player.PlayFromHistory(kSeries, 1, "1001003", {}, {}, 50'000, 1, {}); // watched on another device
+        plays("1001003");
+        play_only_one();
+        player.PlayFromHistory(kSeries, 1, "1001001", {}, {}, 1'000'000, 1, {});
+        plays("1001002");
+        play_only_one();
+        player.SeekToRatio(0.99f);
+        plays("1001002");
     });
 }
 

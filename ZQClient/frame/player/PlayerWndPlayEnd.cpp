@@ -1,5 +1,7 @@
 #include "ZQClient/frame/player/PlayerWndPlayEnd.h"
 
+#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 
 void CPlayerWndPlayEnd::OnEpisodeEnded()
@@ -9,9 +11,27 @@ void CPlayerWndPlayEnd::OnEpisodeEnded()
     SetPlayState(PLAY_STATE_ENDED);
     SendVideoPlay(true);
     ShowByItself([this] {
-        if (!PlayNextEpisode(true))
-            SetPlayState(PLAY_STATE_NO_NEXT_EPISODE);
+        if (PlayNextEpisode(true))
+            return;
+        SetPlayState(PLAY_STATE_NO_NEXT_EPISODE);
+        if (wish_.is_online)
+            LookForNewEpisode();
     });
+}
+
+// One may have come out while this one played.
+void CPlayerWndPlayEnd::LookForNewEpisode()
+{
+    const auto on_detail = [this](const std::string& answer) {
+        channel::DramaDetailStruct detail = channel::drama_parser::ParseDetail(answer);
+        if (detail.episodeVo.size() <= drama_detail_.episodeVo.size())
+            return;
+        drama_detail_ = std::move(detail);
+        LoadSidebar(drama_detail_, wish_.episode_id);
+        ShowByItself([this] { PlayNextEpisode(true); });
+    };
+    CDataCenter::GetInstance().RequestDramaDetail(GetViewerToken(), wish_.category, wish_.drama_id,
+                                                  request_.ToWeakCallback(on_detail));
 }
 
 void CPlayerWndPlayEnd::PlayNext()

@@ -15,4 +15,5 @@ protected:
 
 private:
     bool PlayNextEpisode(bool is_continuous); // false when there is none
+    void LookForNewEpisode();
 };

@@ -10,6 +10,7 @@
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/ui/EpisodeTexts.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "uikit/core/Ref.h"
 #include "uikit/core/Window.h"
@@ -54,6 +55,8 @@ void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, 
     on_asked_ = std::move(on_asked);
     subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(true); }));
     un_subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(false); }));
+    TakeDoubleClickAsOne(*subscribe_);
+    TakeDoubleClickAsOne(*un_subscribe_);
     std::erase_if(listeners, [](const Listener& listener) { return nbase::IsExpired(listener); });
     listeners.push_back(
         ToWeakCallback([this](std::uint64_t content_id, bool is_subscribed) { OnChanged(content_id, is_subscribed); }));

@@ -140,9 +140,8 @@ bool CPlayerCtrlBox::Attach()
         SendBarClick(player && player->IsFullScreen() ? "退出全屏" : "全屏");
         ToggleFullScreen();
     });
-    // Some people double-click everything: the second click would undo the first.
     for (ui::Control* button : {play_, volume_, subtitle_, speed_, definition_, full_screen_})
-        When(*button, ui::EventType::DoubleClick, [] {});
+        TakeDoubleClickAsOne(*button);
 
     seek_bar_->GetUIAProvider()->SetLabelledBy(*time_now_);
     ShowDanmuSwitch();

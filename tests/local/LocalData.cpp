@@ -361,12 +361,16 @@ TEST_CASE("What was watched signed out goes with whoever signs in, unless they a
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change); // the membership has come, too
         CHECK(history.GetAll().empty());
+        HistoryAlbumStruct plays_on = Watched("new", 0);
+        plays_on.progress = 90;
+        history.PutPlace(plays_on, utility::time::GetTickCountInMS());
         HistoryAlbumStruct seen = Watched("seen", 500, "7");
         seen.progress = seen.totalDuration = 5400;
         seen.resourceStatus = 0;
         history.Replace({Watched("known", 500, "7"), Watched("further", 500, "7"), seen}); // as the service tells
         history.TakeAlong();
-        CHECK(Titles(history) == "seen further new known ");
+        CHECK(Titles(history) == "new seen further known ");
+        CHECK(history.Find("new")->progress == 90);
         CHECK(history.Find("seen")->progress == 0);
         CHECK(history.Find("known")->timestamp == 500);
         CHECK(history.Write());

@@ -393,6 +393,30 @@ TEST_CASE("Who signs in over a film has watched it, but who is further on alread
     });
 }
 
+TEST_CASE("What plays over a sign-in becomes the viewer's, though the service has not answered then")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        FakeViewer& viewer = Theatre::Viewer();
+        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
+        viewer.token.clear();
+        history.FollowViewer();
+        player.PlayEpisodeOfDrama("1005", 1, 1, {}, {}, 0, 1, {});
+        REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 2000; }));
+        service.Control("POST", "weather", R"({"path": "/user/behavior/pc/history/findLimit", "part": 0, "times": 1})");
+        viewer.SignIn(service);
+        history.OnViewerChanged();
+        bool is_told = false;
+        history::Sync([&](const std::string&) { is_told = true; });
+        REQUIRE(Theatre::WaitUntil([&] { return is_told; }));
+        CHECK_FALSE(history::IsKnown());
+        player.SeekTo(100'000);
+        CHECK(Theatre::WaitUntil([&] { return history.Find("1005") && history.Find("1005")->progress >= 100; }));
+        player.ClosePlayer();
+        viewer.token.clear();
+        history.FollowViewer();
+    });
+}
+
 TEST_CASE("What is closed before its first picture has its place in the history")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -103,8 +103,13 @@ void WatchHistory::PutPlace(Record record, std::uint64_t moved_at)
         return;
     }
     record.timestamp = TimeOf(moved_at);
-    if (record.uid != GetOwner())
+    if (record.uid != GetOwner()) {
+        if (record.uid.empty()) { // somebody has signed in over the film
+            std::erase_if(signed_out_, [&](const Record& old) { return old.contentId == record.contentId; });
+            signed_out_.push_back(record);
+        }
         return Note({{{record.uid, record.contentId}, record}});
+    }
 
     if (before) {
         if (before->timestamp > record.timestamp && is_time_known_ && before->timestamp <= TimeOf(settled_at_))

@@ -330,6 +330,8 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
         viewer_ = WatchHistory::GetOwner();
     if (viewer_.empty() && history::IsKnown())
         return; // what is nobody's goes to whoever signs in next
+    if (viewer_.empty() && history::IsSyncDue())
+        history::Sync([](const std::string&) {}); // the service did not answer when they signed in
     row.uid = viewer_;
 
     ++history_save_count_;

@@ -552,10 +552,10 @@ TEST_CASE("A seek while a film loads is no picture, and one that the service cut
         player.PlayEpisodeOfDrama(kSeries, 1, 3, {}, {}, 0, 1, "QUIBO_HD");
         int sought = 0;
         CHECK(Theatre::WaitUntil([&] {
-            if (player.GetPlayState() == PLAY_STATE_STARTING && sought < 75'000) {
-                desktop::WaitUntil([] { return false; }, 1200); // the engine repeats a place only while it asks for it
+            const auto has_begun = [&] { return player.GetPlayState() != PLAY_STATE_STARTING; };
+            // The engine repeats a place only while it asks for it.
+            if (sought < 75'000 && !desktop::WaitUntil(has_begun, 1200))
                 player.SeekTo(sought += 15'000);
-            }
             return player.GetPlayState() == PLAY_STATE_PLAYING;
         }));
         CHECK(player.GetTime() != sought);

@@ -339,7 +339,7 @@ TEST_CASE("watch history is written behind the list that windows see")
     CHECK(stored("GROUP_CONCAT(UID)") == "8");
 }
 
-TEST_CASE("What was watched signed out goes with whoever signs in, unless they are as far or have watched since")
+TEST_CASE("What was watched signed out goes with whoever signs in, unless they are further or have watched since")
 {
     const std::wstring file = NewFile();
     SignIn(0);
@@ -367,7 +367,9 @@ TEST_CASE("What was watched signed out goes with whoever signs in, unless they a
         HistoryAlbumStruct seen = Watched("seen", 500, "7");
         seen.progress = seen.totalDuration = 5400;
         seen.resourceStatus = 0;
-        history.Replace({Watched("known", 500, "7"), Watched("further", 500, "7"), seen}); // as the service tells
+        HistoryAlbumStruct known = Watched("known", 500, "7");
+        known.progress = 60;
+        history.Replace({known, Watched("further", 500, "7"), seen}); // as the service tells
         history.TakeAlong();
         CHECK(Titles(history) == "new seen further known ");
         CHECK(history.Find("new")->progress == 90);

@@ -44,15 +44,12 @@ std::string WatchHistory::GetOwner()
     return last.token.empty() ? "" : std::to_string(last.userId);
 }
 
-bool WatchHistory::IsFurther(const Record& record, const Record& than)
+bool WatchHistory::IsAhead(const Record& place, const Record& of)
 {
-    return std::pair(record.episodeNo, record.progress) > std::pair(than.episodeNo, than.progress);
-}
-
-bool WatchHistory::IsSeen(const Record& record)
-{
-    const bool is_complete = record.resourceStatus >= 0 && record.resourceStatus != kComingOut;
-    return is_complete && record.episodeNo >= record.resourceNum && record.progress >= record.totalDuration - kNearEnd;
+    const bool is_complete = place.resourceStatus >= 0 && place.resourceStatus != kComingOut;
+    const bool is_seen =
+        is_complete && place.episodeNo >= place.resourceNum && place.progress >= place.totalDuration - kNearEnd;
+    return !is_seen && std::pair(place.episodeNo, place.progress) > std::pair(of.episodeNo, of.progress);
 }
 
 // ---- The list
@@ -180,7 +177,7 @@ void WatchHistory::TakeAlong()
             continue;                                           // the device's are there for everybody
         Note({{{record.uid, record.contentId}, std::nullopt}}); // or it would become the place of whoever signs in next
         const Record* theirs = Find(record.contentId);
-        if (theirs && (theirs->timestamp >= record.timestamp || (!IsSeen(*theirs) && !IsFurther(record, *theirs))))
+        if (theirs && (theirs->timestamp >= record.timestamp || IsAhead(*theirs, record)))
             continue;
         record.uid = GetOwner();
         Put(std::move(record));

@@ -30,9 +30,8 @@ public:
     // nobody.
     static std::string GetOwner();
 
-    static bool IsFurther(const Record& record, const Record& than); // into their title
-    // A film or a complete series, to its very end: there is no place in it to go on from.
-    static bool IsSeen(const Record& record);
+    // Further into their title, and with something left to see: who has seen it all has no place in it to go on from.
+    static bool IsAhead(const Record& place, const Record& of);
 
     const Records& GetAll() const { return records_; } // newest first
     const Record* Find(const std::string& content_id) const;

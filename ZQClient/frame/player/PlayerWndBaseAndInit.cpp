@@ -325,8 +325,7 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, floa
     // Who signs in over a film has watched it. If they are further on already, they may have signed in to go on there:
     // it is theirs only when they stay with it.
     if (viewer_.empty() && history::IsKnown() &&
-        (!before || WatchHistory::IsSeen(*before) || !WatchHistory::IsFurther(*before, row) ||
-         ++saves_over_place_ > kSavesUntilTheirs))
+        (!before || !WatchHistory::IsAhead(*before, row) || ++saves_over_place_ > kSavesUntilTheirs))
         viewer_ = WatchHistory::GetOwner();
     if (viewer_.empty() && history::IsKnown())
         return; // what is nobody's goes to whoever signs in next

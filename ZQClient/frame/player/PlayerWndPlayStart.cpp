@@ -353,7 +353,7 @@ bool CPlayerWndPlayStart::IsNewerPlace(const channel::HistoryAlbumStruct& place)
         channel::HistoryAlbumStruct here;
         here.episodeNo = episode ? episode->seriesNo : 0;
         here.progress = wish_.position_ms / 1000;
-        return !WatchHistory::IsSeen(place) && WatchHistory::IsFurther(place, here);
+        return WatchHistory::IsAhead(place, here);
     }
     return !is_here && place.timestamp + utility::time::GetTickCountInMS() > service_now + moved_at_ms_ + kSameTimeMs;
 }

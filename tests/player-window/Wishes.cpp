@@ -347,6 +347,11 @@ TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody h
         service.Control("POST", "weather", kPlaces + std::string("2500}"));
         player.PlayNext();
         plays("1001002", 200, 220);
+
+        // Who skips on quickly loses no click while the place is asked for.
+        for (int clicks = 0; clicks < 3; ++clicks)
+            player.PlayNext();
+        CHECK(desktop::WaitUntil([&] { return player.GetPlayInfo().record.episodeId == "1001005"; }, 6000));
         player.ClosePlayer();
         viewer.token.clear();
         history.FollowViewer();

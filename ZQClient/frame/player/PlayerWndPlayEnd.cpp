@@ -41,7 +41,7 @@ void CPlayerWndPlayEnd::PlayNext()
 
 bool CPlayerWndPlayEnd::PlayNextEpisode(bool is_continuous)
 {
-    const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
+    const channel::EpisodeStruct* episode = FindEpisode(wish_.episode_id); // which may be yet to begin
     if (!episode || episode == &drama_detail_.episodeVo.back())
         return false;
     PlayWish({.drama_id = wish_.drama_id,

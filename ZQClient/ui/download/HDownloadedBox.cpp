@@ -15,8 +15,10 @@ constexpr int kHeight = 90;
 
 bool CHDownloadedBox::CustomInit()
 {
+    ui::Control* poster = nullptr;
     if (!BuildRow(L"ctx/HDownloadedBoxUI.xml", kHeight,
-                  {{L"episode_list_parent_box", list_parent_},
+                  {{L"poster", poster},
+                   {L"episode_list_parent_box", list_parent_},
                    {L"episode_list_box", list_},
                    {L"title", title_},
                    {L"tag", tag_},
@@ -26,7 +28,9 @@ bool CHDownloadedBox::CustomInit()
         return false;
     WhenClicked(*expand_, [this] { ShowEpisodeList(true); });
     WhenClicked(*fold_, [this] { ShowEpisodeList(false); });
-    WhenClicked(this, L"poster", [this] { ShowEpisodeList(!IsOpen()); });
+    WhenClicked(*poster, [this] { ShowEpisodeList(!IsOpen()); });
+    for (ui::Control* control : std::initializer_list<ui::Control*>{poster, expand_, fold_})
+        TakeDoubleClickAsOne(*control);
     WhenClicked(this, L"add_download",
                 [this] { PassDownloadGate(DownloadGate::Row, ToWeakCallback([this] { commands_.add(season_); })); });
     WhenClicked(this, L"delete_season", [this] { commands_.remove(season_.tasks); });

@@ -85,6 +85,22 @@ TEST_CASE("the second click of a double click is not for the window that the fir
     CHECK(WaitUntil([&] { return below.Got(WM_LBUTTONUP); }));
 }
 
+TEST_CASE("a click on a pop-up that closes just then leaves the keys where they are")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({100, 100, 400, 400});
+    ShowAndWait(window);
+    TestWindow popup({150, 150, 300, 300}, 0xFF101010, WS_POPUP, 0, window);
+    ShowWindow(popup, SW_SHOWNOACTIVATE);
+    REQUIRE(WaitUntil([&] { return IsWindowOnScreen(popup) && GetFocus() == window; }));
+    RunFor(100);
+    screen.Click({200, 200});
+    std::this_thread::sleep_for(std::chrono::milliseconds(200)); // the client is busy
+    ShowWindow(popup, SW_HIDE);
+    RunFor(200);
+    CHECK(GetFocus() == window);
+}
+
 TEST_CASE("a click that the window manager holds stays where it was, though the mouse has gone on")
 {
     auto& screen = TheDesktop();

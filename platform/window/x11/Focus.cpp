@@ -248,6 +248,8 @@ void ActivateByClick(const Record& record)
     const Record top = Find(window);
     if (!top || (active == window && in_front) || (top->extended_style & WS_EX_NOACTIVATE))
         return;
+    if (!top->Has(WS_VISIBLE)) // it has closed under the click
+        return;
     if (SendMessage(record->handle, WM_MOUSEACTIVATE, reinterpret_cast<WPARAM>(window), HTCLIENT) == MA_NOACTIVATE ||
         !top->alive)
         return;

@@ -113,9 +113,14 @@ TEST_CASE("the bar tells speed and volume from the start, and offers the subtitl
         CHECK(subtitles.IsOwnVisible());
         CHECK(player.GetSubtitle() == player.GetPlayerSubtitleList().front().trackId); // French was chosen before
 
+        const auto keeps = [](int volume) {
+            return CZQClientEnvManager::GetInstance().GetSettings().player.volume == volume;
+        };
+        player.SetVolume(40);
+        CHECK(WaitUntil([&] { return keeps(40); })); // a computer can lose its power
         player.SetVolume(30);
         player.StopAndQuit();
-        CHECK(CZQClientEnvManager::GetInstance().GetSettings().player.volume == 30);
+        CHECK(keeps(30));
 
         player.SetVolume(0);
         player.SetMute(!player.IsMute()); // as the speaker does

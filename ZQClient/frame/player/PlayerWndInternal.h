@@ -110,8 +110,11 @@ protected:
         CZQClientEnvManager::GetInstance().ChangeSettings([&](auto& settings) { settings.player.*setting = value; });
     }
 
+    void KeepVolume() { KeepForOtherFilms(&env::PlayerSettings::volume, preferred_volume_); }
+
     static constexpr int kDefaultVolume = 50;
     int preferred_volume_ = 100;
+    nbase::WeakCallbackFlag volume_to_keep_;
     bool is_muted_ = false;
     bool is_subtitle_on_ = true;
 
@@ -125,7 +128,6 @@ private:
     void InitEngine(PlayerSide& side, const std::string& log_name);
     bool CreateAnchor(PlayerSide& side);
     void ShowFrontAnchor();
-    void KeepVolume() { KeepForOtherFilms(&env::PlayerSettings::volume, preferred_volume_); }
     HWND RetireAnchor(PlayerSide& side); // the window, which goes when the engine has stopped
     void StopSide(const PlayerSide& side, HWND old_window);
     // Runs on thread PLAYER, unless the engine plays something else by then.

@@ -12,6 +12,12 @@
 #include "utility/FileSystem.h"
 #include "utility/Time.h"
 
+namespace {
+
+constexpr std::chrono::milliseconds kUntilVolumeKept{1000};
+
+} // namespace
+
 void CPlayerWndPlayCtrl::FollowWish()
 {
     if (!IsUnderway(play_state_))
@@ -172,6 +178,10 @@ void CPlayerWndPlayCtrl::SetVolume(int volume)
     SetPlayerKernelVolume(preferred_volume_);
     if (cover_)
         cover_->SetVolume(preferred_volume_);
+    // Not only when the window closes: the computer may lose its power before. A slider sends many.
+    volume_to_keep_.Cancel();
+    RunLater(
+        kUntilVolumeKept, [this] { KeepVolume(); }, &volume_to_keep_);
 }
 
 void CPlayerWndPlayCtrl::SetSpeed(float speed, int flag)

@@ -97,6 +97,29 @@ TEST_CASE("subtitles are there, one shows, it goes and comes, and a replay keeps
     });
 }
 
+TEST_CASE("who pauses to read a line in another language gets it at once")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop& screen, StandIn&) {
+        REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
+        REQUIRE(Theatre::Plays(player));
+        REQUIRE(WaitUntil([&] { return !player.GetSubtitles().empty(); }));
+        const auto shows_line = [&] {
+            RECT place = platform::GetWindowRect(player.GetAnchorHWND());
+            place.top = (place.top + place.bottom) / 2;
+            return std::ranges::count(screen.Look(place).pixels, 0xFFFFFFU) > 100;
+        };
+        player.Pause(PLAY_STATE_PAUSED);
+        player.SeekTo(65'000); // two seconds after a line has begun
+        CHECK(WaitUntil(shows_line));
+        player.SetSubtitleOn(false);
+        CHECK(WaitUntil([&] { return !shows_line(); }));
+        player.SelectSubtitle(player.GetSubtitles().back());
+        CHECK(WaitUntil(shows_line));
+        CHECK(player.GetTime() == 65'000);
+        player.Stop(0);
+    });
+}
+
 TEST_CASE("the bar tells speed and volume from the start, and offers the subtitles that came")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

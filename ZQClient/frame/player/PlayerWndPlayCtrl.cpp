@@ -250,6 +250,11 @@ void CPlayerWndPlayCtrl::SelectSubtitle(const channel::SubTitleStruct& subtitle)
 {
     SetSubtitleLanguage(subtitle.language, SUBTITLE_SHOWN);
     SetSubtitle(subtitle.trackId);
+    // The engine shows only lines that begin after the choice. Who pauses to read this one gets it by a seek to here.
+    if (wish_.pause == 0 || !IsStreaming(play_state_))
+        return;
+    front_.position_ms = -1;
+    FollowWish();
 }
 
 bool CPlayerWndPlayCtrl::SetSubtitleLanguage(const std::string& language, int mode)

@@ -18,9 +18,9 @@
 #include "utility/String.h"
 
 // Tells the viewer of a crash: started without arguments after a dump was written, with --mode=FEEDBACK by a viewer who
-// wants to report something, and with --mode=SILENCE by a second start that the running client does not answer. Without
-// a display it says so to the terminal and the log only; so it does while the client runs, which replaces a preview
-// program that has crashed.
+// wants to report something (--over=client in the main window), and with --mode=SILENCE by a second start that the
+// running client does not answer. Without a display it says so to the terminal and the log only; so it does while the
+// client runs, which replaces a preview program that has crashed.
 
 using utility::fs::FileSystem;
 using utility::string::s2ws;
@@ -64,7 +64,10 @@ bool DoesClientGoOn()
 // Shows the window until the viewer closes it.
 class ReportThread : public nbase::FrameworkThread {
 public:
-    explicit ReportThread(ReportWindow* window) : FrameworkThread("report", LoopKind::Ui), window_(window) {}
+    ReportThread(ReportWindow* window, bool is_over_client)
+        : FrameworkThread("report", LoopKind::Ui), window_(window), is_over_client_(is_over_client)
+    {
+    }
 
 protected:
     void Init() override
@@ -75,10 +78,12 @@ protected:
                                  L"lang/" + language);
         ui::UiResources::SetUIAutomationEnabled(true);
         platform::AllowForeignMessages(ReportWindow::kComeForward, ReportWindow::kGiveWay);
-        // It lies over the client's window. Over neither of two: it would bring the other one up over the film.
+        // It lies over the client's window, but would bring it up over a film.
         const HWND client = platform::FindWindow(ipc::kMainWindowClass, ipc::kMainWindowTitle);
-        const bool is_alone = !platform::IsWindowVisible(platform::FindWindow(ipc::kPlayerWindowClass, {}));
-        if (!window_->Create(is_alone && platform::IsWindowVisible(client) ? client : nullptr, L"Vemo", WS_POPUP, 0)) {
+        const HWND player = platform::FindWindow(ipc::kPlayerWindowClass, {});
+        const bool is_over_client = is_over_client_ || !platform::IsWindowVisible(player);
+        if (!window_->Create(is_over_client && platform::IsWindowVisible(client) ? client : nullptr, L"Vemo", WS_POPUP,
+                             0)) {
             QuitNow();
             return;
         }
@@ -89,6 +94,7 @@ protected:
 
 private:
     ReportWindow* window_; // deletes itself
+    bool is_over_client_;
 };
 
 } // namespace
@@ -123,6 +129,7 @@ int main(int count, char** arguments)
     }
     CZQClientEnvManager::GetInstance().load_settings();
     CZQClientEnvManager::GetInstance().ChooseLanguage();
-    ReportThread(new ReportWindow(occasion, s2ws(dump.empty() ? logs : dump))).RunOnCurrentThread();
+    ReportThread(new ReportWindow(occasion, s2ws(dump.empty() ? logs : dump)), keys[L"over"] == L"client")
+        .RunOnCurrentThread();
     return 0;
 }

@@ -679,7 +679,10 @@ void CMainFrameBaseAndInit::OpenFeedBackWebPage()
         url += "&userId=" + std::to_string(GetUserInfo().userId);
     utility::system::OpenLink(url + "&versionCode=" + Environment().version_code);
 
-    if (const int error = utility::system::StartProgram({ProgramFile("Tindrel"), "--mode=FEEDBACK"}))
+    std::vector<std::string> report = {ProgramFile("Tindrel"), "--mode=FEEDBACK"};
+    if (IsInFront(GetHWND())) // not when the player has been asked
+        report.emplace_back("--over=client");
+    if (const int error = utility::system::StartProgram(report))
         LOG(ERROR) << "CMainFrameBaseAndInit::OpenFeedBackWebPage run Tindrel failed:" << error;
 }
 

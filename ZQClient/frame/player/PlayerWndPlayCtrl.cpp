@@ -38,9 +38,10 @@ void CPlayerWndPlayCtrl::FollowWish()
     if (!IsStreaming(play_state_) || std::exchange(front_.pause, wish_.pause) == wish_.pause)
         return;
     if (wish_.pause == 0)
-        StartPlayerKernel();
-    else
-        PausePlayerKernel(wish_.pause);
+        return StartPlayerKernel();
+    PausePlayerKernel(wish_.pause);
+    if (sought_at_ms_ > 0) // paused on the way there it would keep the old picture
+        SetPlayerKernelTime(wish_.position_ms);
 }
 
 // ---- Start, pause, stop

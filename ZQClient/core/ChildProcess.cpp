@@ -3,9 +3,12 @@
 #include <glib.h>
 #include <glog/logging.h>
 #include <sys/prctl.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 
@@ -40,18 +43,26 @@ int StartChildProcess(const std::vector<std::string>& program_and_arguments, std
         arguments.push_back(const_cast<char*>(argument.c_str()));
     arguments.push_back(nullptr);
 
-    // Runs in the child, before the program.
-    const auto end_with_parent = [](gpointer parent) {
+    const pid_t parent = getpid();
+    volatile int error = 0;
+    // The child works in our memory until it runs the program. Had it a copy, each page that we write next would cost a
+    // fault, and the next click 30 ms.
+    const pid_t child = vfork();
+    if (child == 0) {
         prctl(PR_SET_PDEATHSIG, SIGKILL);
-        if (getppid() != GPOINTER_TO_INT(parent)) // it ended before the line above
-            _exit(1);
-    };
-    GPid child = 0;
-    GError* error = nullptr;
-    if (!g_spawn_async(nullptr, arguments.data(), nullptr, G_SPAWN_DO_NOT_REAP_CHILD, end_with_parent,
-                       GINT_TO_POINTER(getpid()), &child, &error)) {
-        LOG(ERROR) << "StartChildProcess " << error->message;
-        g_error_free(error);
+        if (getppid() == parent) { // else it ended before the line above
+            close_range(3, ~0U, CLOSE_RANGE_CLOEXEC);
+            execv(arguments[0], arguments.data());
+            error = errno;
+        }
+        _exit(1);
+    }
+    if (child < 0)
+        error = errno;
+    else if (error != 0)
+        waitpid(child, nullptr, 0);
+    if (error != 0) {
+        LOG(ERROR) << "StartChildProcess " << arguments[0] << ": " << std::strerror(error);
         return 0;
     }
     const auto tell_end = [](GPid, gint, gpointer callback) {

@@ -19,7 +19,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr std::uint64_t kKept = 60ULL * 24 * 3600 * 1000; // milliseconds
-constexpr int kNearEnd = 10;                              // seconds
 constexpr int kComingOut = 1;                             // a series that gets more episodes
 
 // On the service's clock, by which the places of all devices are compared.

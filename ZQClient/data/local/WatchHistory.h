@@ -24,6 +24,8 @@ public:
     using Record = channel::HistoryAlbumStruct;
     using Records = std::vector<Record>;
 
+    static constexpr int kNearEnd = 10; // seconds; who stopped there has seen it all, and next sees it from the start
+
     explicit WatchHistory(Database& database);
 
     // Whose list this is: the viewer's, also while the service can't say whether they are still signed in. Empty for

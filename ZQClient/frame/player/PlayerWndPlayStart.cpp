@@ -27,7 +27,6 @@
 namespace {
 
 constexpr const char* kLowestDefinition = "QUIBO_LD";
-constexpr int kNearEndMs = 10000; // who stopped there wants to see it from the start
 constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
 
@@ -52,7 +51,7 @@ Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid
 
 bool IsNearEnd(int position_ms, int length_ms)
 {
-    return length_ms > 0 && position_ms >= length_ms - kNearEndMs;
+    return length_ms > 0 && position_ms >= length_ms - WatchHistory::kNearEnd * 1000;
 }
 
 } // namespace

@@ -64,12 +64,12 @@ int Start(const std::vector<std::string>& program_and_arguments, char* const* en
         return errno;
     File reader(channel[0]);
     File writer(channel[1]);
-    const pid_t child = vfork(); // a copy of a large client would slow down all that it does next
+    const pid_t child = fork();
     if (child < 0)
         return errno;
     if (child == 0) {
         // The second child belongs to nobody here, so nobody must wait for it.
-        if (setsid() > 0 && vfork() == 0) {
+        if (setsid() > 0 && fork() == 0) {
             sigset_t none;
             sigemptyset(&none);
             sigprocmask(SIG_SETMASK, &none, nullptr);
@@ -148,7 +148,7 @@ int RunChildProcess(const std::string& command, std::ostream& output)
         return 0;
     std::unique_ptr<FILE, decltype(&fclose)> lines(fdopen(channel[0], "r"), fclose);
     File writer(channel[1]);
-    const pid_t child = vfork();
+    const pid_t child = fork();
     if (child < 0)
         return 0;
     if (child == 0) {

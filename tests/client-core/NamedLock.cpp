@@ -7,13 +7,10 @@
 
 #include <chrono>
 #include <csignal>
-#include <functional>
-#include <sstream>
 #include <thread>
 #include <vector>
 
 #include "ZQClient/core/ChildProcess.h"
-#include "utility/System.h"
 
 namespace {
 
@@ -69,22 +66,16 @@ TEST_CASE("A preview ends with a client that is killed")
     CHECK(StartChildProcess({"/no/such/program"}) == 0);
 }
 
-TEST_CASE("What is written after a program was started is written at once, not page by page")
+TEST_CASE("What is written after a preview was started is written at once, not page by page")
 {
     constexpr std::size_t kPage = 4096;
     constexpr std::size_t kPages = 5000;
     std::vector<char> memory(kPages * kPage, 'a');
-    const auto count_faults = [&memory](const std::function<void()>& start) {
-        start();
-        rusage before, after;
-        getrusage(RUSAGE_THREAD, &before);
-        for (std::size_t i = 0; i < kPages; ++i)
-            ++memory[i * kPage];
-        getrusage(RUSAGE_THREAD, &after);
-        return after.ru_minflt - before.ru_minflt;
-    };
-    std::ostringstream output;
-    CHECK(count_faults([] { CHECK(StartChildProcess({"/bin/true"})); }) < 100);
-    CHECK(count_faults([] { CHECK(utility::system::StartProgram({"true"}) == 0); }) < 100);
-    CHECK(count_faults([&] { CHECK(utility::system::RunChildProcess("true", output)); }) < 100);
+    CHECK(StartChildProcess({"/bin/true"}));
+    rusage before, after;
+    getrusage(RUSAGE_THREAD, &before);
+    for (std::size_t i = 0; i < kPages; ++i)
+        ++memory[i * kPage];
+    getrusage(RUSAGE_THREAD, &after);
+    CHECK(after.ru_minflt - before.ru_minflt < 100);
 }

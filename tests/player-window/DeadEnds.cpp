@@ -341,6 +341,21 @@ TEST_CASE("who pauses in a trial and seeks beyond it is told that it ends there"
     });
 }
 
+TEST_CASE("a former member keeps the place that lies beyond what is free, whatever key is pressed there")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        player.PlayEpisodeOfDrama(kSeries, 1, 11, {}, {}, 200'000, 1, {});
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_VIP));
+        const int place = player.GetTime();
+        REQUIRE(place > player.GetTryWatchLimit() + 60'000);
+        player.SeekBy(15);
+        CHECK(player.GetTime() == place);
+        player.SeekBy(-15);
+        CHECK(player.GetTime() == place - 15'000);
+        player.ClosePlayer();
+    });
+}
+
 TEST_CASE("a trial whose stream has no more than what is free ends as any other, and goes on with a membership")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -127,8 +127,9 @@ void CPlayerWndPlayCtrl::SeekTo(int ms)
         return;
     const int limit = GetTryWatchLimit();
     const int length = front_.record.durationMs;
-    // The engine begins no film at its very end.
-    wish_.position_ms = std::clamp(ms, 0, limit > 0 ? limit : length > 0 ? length - 1 : std::max(ms, 0));
+    // A former member keeps a place beyond what is free. The engine begins no film at its very end.
+    const int last = limit > 0 ? std::max(limit, wish_.position_ms) : length > 0 ? length - 1 : std::max(ms, 0);
+    wish_.position_ms = std::clamp(ms, 0, last);
     wish_.goes_on = false; // the viewer has chosen
     moved_at_ms_ = utility::time::GetTickCountInMS();
     ShowPosition();

@@ -78,12 +78,12 @@ protected:
                                  L"lang/" + language);
         ui::UiResources::SetUIAutomationEnabled(true);
         platform::AllowForeignMessages(ReportWindow::kComeForward, ReportWindow::kGiveWay);
-        // It lies over the client's window, but would bring it up over a film.
-        const HWND client = platform::FindWindow(ipc::kMainWindowClass, ipc::kMainWindowTitle);
+        // It lies over the window in which it was asked for.
         const HWND player = platform::FindWindow(ipc::kPlayerWindowClass, {});
-        const bool is_over_client = is_over_client_ || !platform::IsWindowVisible(player);
-        if (!window_->Create(is_over_client && platform::IsWindowVisible(client) ? client : nullptr, L"Vemo", WS_POPUP,
-                             0)) {
+        const HWND owner = is_over_client_ || !platform::IsWindowVisible(player)
+                               ? platform::FindWindow(ipc::kMainWindowClass, ipc::kMainWindowTitle)
+                               : player;
+        if (!window_->Create(platform::IsWindowVisible(owner) ? owner : nullptr, L"Vemo", WS_POPUP, 0)) {
             QuitNow();
             return;
         }

@@ -93,3 +93,15 @@ TEST_CASE("The pop-up goes with its page and with the focus, though the mouse st
     CHECK(e2e::WaitUntil([&] { return !e2e::IsPopupOpen(viewer); }, 30000));
     CHECK(e2e::WaitUntilPopupIsGone(viewer));
 }
+
+TEST_CASE("Who chooses the next film beside the small player gets previews at once")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)));
+    REQUIRE(viewer.Click("player_small_wnd_btn"));
+    REQUIRE(e2e::WaitUntil([&] { return !viewer.reader.Find("selector_episode_list", 0); }));
+    const std::vector<POINT> posters = e2e::PostersOfFirstRow(viewer);
+    REQUIRE_FALSE(posters.empty());
+    CHECK(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, posters[0])));
+}

@@ -41,6 +41,12 @@ void Place(HWND window, ui::CPoint corner, ui::CSize size)
         platform::SetWindowPos(window, nullptr, corner.x, corner.y, size.cx, size.cy, SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
+// The small player stays on top anyway: who chooses the next film beside it need not click the page first.
+bool LeavesPageInUse(HWND front)
+{
+    return (platform::GetWindowExtendedStyle(front) & WS_EX_TOPMOST) && !IsMouseOverWindow(front);
+}
+
 int ChooseVolume()
 {
     CPlayerInterface* player = GetPlayerInterface();
@@ -181,7 +187,7 @@ bool CPreviewDramaBase::IsInFront() const
     const HWND top = platform::GetTopLevel(window_.GetHWND());
     const bool leaves_focus = platform::GetWindowExtendedStyle(top) & WS_EX_NOACTIVATE;
     return front && (front == top || (cover_ && front == cover_->GetHWND()) ||
-                     (leaves_focus && front == platform::GetOwner(top)));
+                     (leaves_focus && front == platform::GetOwner(top)) || LeavesPageInUse(GetFamilyHead(front)));
 }
 
 bool CPreviewDramaBase::AttachPreviewToOwner()

@@ -35,7 +35,7 @@ public:
 protected:
     virtual bool IsCursorOutsidePreview();
     bool IsCursorOnPreview() const;
-    bool IsInFront() const;      // of all windows: this one, its cover, or the one that it is a pop-up of
+    bool IsInFront() const;      // this one, its cover, the one that it is a pop-up of, or only the small player
     bool AttachPreviewToOwner(); // follows the control; false when none of it is seen
 
 private:

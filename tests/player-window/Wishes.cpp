@@ -353,6 +353,15 @@ TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody h
             player.PlayNext();
         CHECK(desktop::WaitUntil([&] { return player.GetPlayInfo().record.episodeId == "1001005"; }, 6000));
         player.ClosePlayer();
+
+        // On a slow line the details of another series take as long as its place.
+        service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1040, "episode": 2, "progress": 50})");
+        service.Control("POST", "weather",
+                        R"([{"path": "/cms/pc/movieDrama/get", "times": 1, "delay": 4500},
+                            {"path": "/user/behavior/pc/history/findLimit", "times": 1, "delay": 5000}])");
+        player.Play("1040", 1, {}, {}, 0);
+        plays("1040002", 50, 70);
+        player.ClosePlayer();
         viewer.token.clear();
         history.FollowViewer();
         CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());

@@ -182,12 +182,22 @@ void CPlayerWndPlayStart::AskWhereStopped()
     const bool is_chosen = wish_.position_ms >= 0 && !wish_.goes_on;
     if (is_chosen || wish_.drama_id.empty() || !IsViewerSignedIn())
         return;
-    RunLater(
-        wish_.is_online ? kLongestQuestion : kLongestOfFile, [this] { BeginHere(); }, &places_);
+    LimitQuestion();
     AskForPlaces([this] {
         TakeNewestPlace();
         BeginHere();
     });
+}
+
+// A film that still lacks its details loses nothing by waiting on.
+void CPlayerWndPlayStart::LimitQuestion()
+{
+    const auto end = [this] {
+        const bool needs_details =
+            wish_.is_online && drama_detail_.episodeVo.empty() && play_state_ == PLAY_STATE_REQUESTING;
+        needs_details ? LimitQuestion() : BeginHere();
+    };
+    RunLater(wish_.is_online ? kLongestQuestion : kLongestOfFile, end, &places_);
 }
 
 void CPlayerWndPlayStart::BeginHere()

@@ -65,6 +65,7 @@ private:
     void Prepare(const Wish& wish);
     void ForgetAlbum(const std::wstring& title);
     void AskWhereStopped();
+    void LimitQuestion();
     void TakeNewestPlace();
     void BeginHere(); // without waiting for another place
     void Begin();     // once all is there that it needs

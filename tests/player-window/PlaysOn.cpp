@@ -8,6 +8,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "tests/player-window/Theatre.h"
 #include "utility/String.h"
@@ -275,6 +276,24 @@ TEST_CASE("A quality that is chosen before the first picture and does not come l
         CHECK(quality() == before);
         player.ClosePlayer();
         service.Control("DELETE", "weather");
+    });
+}
+
+TEST_CASE("Who becomes a member in the middle of a film gets the quality that is for members")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        FakeViewer& viewer = Theatre::Viewer();
+        viewer.SignIn(service);
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, "QUIBO_FD");
+        REQUIRE(PlaysOn(player));
+        CHECK(player.GetCurrentDefinition() == "QUIBO_HD");
+        viewer.is_vip = true;
+        ViewerChange has_paid{{}, login::UserInfo{.userId = 7}};
+        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &has_paid);
+        CHECK(Theatre::WaitUntil([&] { return player.GetCurrentDefinition() == "QUIBO_FD"; }));
+        player.ClosePlayer();
+        viewer.token.clear();
+        viewer.is_vip = false;
     });
 }
 

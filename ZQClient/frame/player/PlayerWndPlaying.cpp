@@ -393,5 +393,7 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
                 PlayAgain(PLAY_STATE_REQUESTING);
             });
         });
+    } else if (is_vip && front_.record.isOnline && HasPicture()) {
+        ChangeDefinition(); // the wished one may be for members only
     }
 }

@@ -219,6 +219,18 @@ TEST_CASE("After a cut it says so, and what then comes is the server's file of n
     }
 }
 
+TEST_CASE("What a line has cut goes on by itself, and soon")
+{
+    Downloads downloads;
+    downloads.files.Set({.cut_after = 500'000});
+    downloads.Add({Downloads::Task(1)});
+    REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
+    downloads.files.Set({});
+    const auto cut = std::chrono::steady_clock::now();
+    CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
+    CHECK(std::chrono::steady_clock::now() - cut < 30s);
+}
+
 TEST_CASE("A file that has changed is resumed by its new tag")
 {
     Downloads downloads;

@@ -30,6 +30,7 @@ namespace {
 constexpr std::uintmax_t kLeastFreeBytes = 500 * 1024 * 1024;
 constexpr std::chrono::milliseconds kBeforeTry[] = {0ms, 500ms, 2s};
 constexpr std::chrono::minutes kBetweenFailures{1};
+constexpr std::chrono::seconds kAfterCut{2};     // of a line that has brought something
 constexpr std::chrono::seconds kAfterRefusal{1}; // mostly enough to hear whether the viewer is still a member
 
 // Which waiting task goes first. One that is paused is never chosen.
@@ -258,6 +259,7 @@ void CDownloadScheduler::StartTransfer()
     std::error_code ignored; // the transfer tells
     std::filesystem::create_directories(std::filesystem::path(ws2s(download::FinalFile(task))).parent_path(), ignored);
     SetState(task, DOWNLOAD_STATE_DOWNLOADING);
+    begun_at_ = current_->done;
     transfer_.emplace(
         task, [this](const CDownloadTransfer::Progress& progress) { OnProgress(progress); },
         [this](CDownloadTransfer::End end) { OnTransferEnd(end); });
@@ -303,7 +305,8 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end)
         return Show(*current_, Status::FileFailed);
     case End::NetworkFailed:
         task.downloadUrl.clear(); // the next try asks where the file is now
-        return WaitForNetwork();
+        Show(*current_, Status::NetworkFailed);
+        return ContinueLater(current_->done > begun_at_ ? kAfterCut : kBetweenFailures);
     }
 }
 

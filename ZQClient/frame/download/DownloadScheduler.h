@@ -69,4 +69,5 @@ private:
     std::optional<CDownloadTransfer> transfer_;
     nbase::WeakCallbackFlag step_; // what the current task waits for
     int tries_ = 0;                // in a row that brought no byte
+    std::int64_t begun_at_ = 0;    // bytes that were there when the transfer began
 };

@@ -249,10 +249,12 @@ TEST_CASE("A late answer brings back neither what was deleted nor an earlier vie
         bool is_deleted = false;
         Sync([&] { history::Delete(Watched(1001), [&](const wchar_t* failure) { is_deleted = !failure; }); });
         REQUIRE(desktop::WaitUntil([&] { return is_deleted; }));
-        Sync();
-        Sync();
-        REQUIRE(history::Newest().size() == 1);
-        CHECK(history::Newest()[0].contentTitle == "Saltbird"); // it has been there and back
+        // Until what is left has been there and back.
+        CHECK(desktop::WaitUntil([] {
+            Sync();
+            return history::Newest()[0].contentTitle == "Saltbird";
+        }));
+        CHECK(history::Newest().size() == 1);
 
         Local().Replace({});
         Sync([&] { viewer.token = "another viewer's"; });

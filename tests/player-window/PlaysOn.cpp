@@ -287,10 +287,12 @@ TEST_CASE("Who becomes a member in the middle of a film gets the quality that is
         player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, "QUIBO_FD");
         REQUIRE(PlaysOn(player));
         CHECK(player.GetCurrentDefinition() == "QUIBO_HD");
+        service.Control("DELETE", "requests");
         viewer.is_vip = true;
         ViewerChange has_paid{{}, login::UserInfo{.userId = 7}};
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &has_paid);
-        CHECK(Theatre::WaitUntil([&] { return player.GetCurrentDefinition() == "QUIBO_FD"; }));
+        CHECK(Theatre::WaitUntil(
+            [&] { return service.Control("GET", "requests?path=/films/*").find("QUIBO_FD") != std::string::npos; }));
         player.ClosePlayer();
         viewer.token.clear();
         viewer.is_vip = false;

@@ -42,9 +42,11 @@ void Place(HWND window, ui::CPoint corner, ui::CSize size)
 }
 
 // The small player stays on top anyway: who chooses the next film beside it need not click the page first.
-bool LeavesPageInUse(HWND front)
+bool IsInUseBesidePlayer(HWND page)
 {
-    return (platform::GetWindowExtendedStyle(front) & WS_EX_TOPMOST) && !IsMouseOverWindow(front);
+    const HWND front = GetFamilyHead(platform::GetForegroundWindow());
+    const HWND under_mouse = GetFamilyHead(platform::WindowFromPoint(platform::GetCursorPos()));
+    return (platform::GetWindowExtendedStyle(front) & WS_EX_TOPMOST) && under_mouse == GetFamilyHead(page);
 }
 
 int ChooseVolume()
@@ -187,7 +189,7 @@ bool CPreviewDramaBase::IsInFront() const
     const HWND top = platform::GetTopLevel(window_.GetHWND());
     const bool leaves_focus = platform::GetWindowExtendedStyle(top) & WS_EX_NOACTIVATE;
     return front && (front == top || (cover_ && front == cover_->GetHWND()) ||
-                     (leaves_focus && front == platform::GetOwner(top)) || LeavesPageInUse(GetFamilyHead(front)));
+                     (leaves_focus && front == platform::GetOwner(top)) || IsInUseBesidePlayer(top));
 }
 
 bool CPreviewDramaBase::AttachPreviewToOwner()

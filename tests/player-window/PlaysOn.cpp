@@ -293,6 +293,17 @@ TEST_CASE("Who becomes a member in the middle of a film gets the quality that is
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &has_paid);
         CHECK(Theatre::WaitUntil(
             [&] { return service.Control("GET", "requests?path=/films/*").find("QUIBO_FD") != std::string::npos; }));
+
+        // Who has paid on the phone is known as a member only while the next film begins.
+        viewer.is_vip = false;
+        service.Control("POST", "weather", R"({"path": "/films/lantern-tide/2.QUIBO_HD.mkv", "delay": 2000})");
+        player.PlayEpisodeOfDrama(kSeries, 1, 2, {}, {}, 0, 1, "QUIBO_FD");
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_STARTING));
+        viewer.is_vip = true;
+        CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &has_paid);
+        REQUIRE(PlaysOn(player));
+        CHECK(player.GetCurrentDefinition() == "QUIBO_FD");
+        service.Control("DELETE", "weather");
         player.ClosePlayer();
         viewer.token.clear();
         viewer.is_vip = false;

@@ -393,7 +393,10 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
                 PlayAgain(PLAY_STATE_REQUESTING);
             });
         });
-    } else if (is_vip && front_.record.isOnline && HasPicture()) {
-        ChangeDefinition(); // the wished one may be for members only
+    } else if (is_vip && front_.record.isOnline && (HasPicture() || play_state_ == PLAY_STATE_STARTING)) {
+        // The wished one may be for members only.
+        const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
+        if (episode && ChooseDefinition(*episode) != front_.record.definition)
+            ChangeDefinition();
     }
 }

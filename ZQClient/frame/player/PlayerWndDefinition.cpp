@@ -17,6 +17,12 @@ constexpr int kNearEndMs = 5000;
 
 } // namespace
 
+std::string CPlayerWndPlaying::GetWishedDefinition() const
+{
+    const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
+    return episode ? ChooseDefinition(*episode) : front_.record.definition;
+}
+
 void CPlayerWndPlaying::ChangeDefinition()
 {
     InternalStopBack();
@@ -24,8 +30,7 @@ void CPlayerWndPlaying::ChangeDefinition()
         tries_ = 0;
         return PlayAgain(PLAY_STATE_PAUSED_FOR_DEFINITION);
     }
-    const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
-    const std::string definition = episode ? ChooseDefinition(*episode) : front_.record.definition;
+    const std::string definition = GetWishedDefinition();
     if (definition == front_.record.definition)
         return;
     back_.record.definition = definition;

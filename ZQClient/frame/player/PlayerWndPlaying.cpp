@@ -393,10 +393,8 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
                 PlayAgain(PLAY_STATE_REQUESTING);
             });
         });
-    } else if (is_vip && front_.record.isOnline && (HasPicture() || play_state_ == PLAY_STATE_STARTING)) {
-        // The wished one may be for members only.
-        const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
-        if (episode && ChooseDefinition(*episode) != front_.record.definition)
-            ChangeDefinition();
+    } else if (is_vip && front_.record.isOnline && (HasPicture() || play_state_ == PLAY_STATE_STARTING) &&
+               GetWishedDefinition() != front_.record.definition) { // it may be for members only
+        ChangeDefinition();
     }
 }

@@ -47,6 +47,7 @@ private:
     void OnBackPosition(int position_ms);
     void MeetBackStream();
     void ShowBackStream();
+    std::string GetWishedDefinition() const;
     void KeepDefinition(); // which plays, for want of the wished one
     void PostponeDefinition();
 

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -103,6 +104,9 @@ public:
     virtual bool Pause(int reason) = 0; // the reason is the paused PlayState
     virtual int GetPlayState() = 0;
     virtual bool IsPauseWished() = 0; // the film stands, or will once it has loaded
+    // Nobody watches behind another window: the film waits for as long as anybody keeps what this returns, and goes on
+    // then, unless its viewer has paused it.
+    virtual std::shared_ptr<void> HoldFilm() = 0;
     virtual bool Stop(int flag) = 0;
     virtual void ClosePlayer() = 0;
     virtual bool StopAndQuit() = 0;

@@ -32,6 +32,7 @@ public:
     bool Pause(int) override { return {}; }
     int GetPlayState() override { return {}; }
     bool IsPauseWished() override { return {}; }
+    std::shared_ptr<void> HoldFilm() override { return {}; }
     bool Stop(int) override { return {}; }
     void ClosePlayer() override {}
     void ClosePlayerEx() override {}

@@ -219,10 +219,35 @@ void CPlayerWndChildWnd::EnableAfterModal()
         return; // another dialog is still open
     EnableChildWindows(true);
     platform::EnableWindow(GetAnchorHWND(), true);
-    if (std::exchange(waits_for_login_, false))
-        Start();
+    login_hold_.reset();
     if (platform::IsWindowVisible(GetHWND()))
         platform::SetFocus(GetHWND());
+}
+
+// ---- Windows that hold the film
+
+std::shared_ptr<void> CPlayerWndChildWnd::HoldFilm()
+{
+    ++film_holds_;
+    Pause(PLAY_STATE_PAUSED_FOR_POPUP);
+    return {this, [player = ui::Ref(this)](void*) {
+                if (player)
+                    player->ReleaseFilm();
+            }};
+}
+
+void CPlayerWndChildWnd::ReleaseFilm()
+{
+    if (--film_holds_ > 0)
+        return;
+    if (wish_.pause == PLAY_STATE_PAUSED_FOR_POPUP)
+        Start();
+    OnLoginStateChanged(IsViewerSignedIn()); // the viewer may have signed in or paid there
+}
+
+bool CPlayerWndChildWnd::IsHeldFromAbove() const
+{
+    return film_holds_ > 0 && !platform::IsWindowEnabled(Window::GetHWND());
 }
 
 // ---- The side bar

@@ -28,6 +28,7 @@ public:
     int CheckDanmuInput(const std::wstring& text) override;
     void SetCoverFlag(int flag) override;
 
+    std::shared_ptr<void> HoldFilm() override;
     void OpenVipPayWindow(const std::string& source, HWND owner, std::function<void()> as_member) override;
     int ShowLogin(HWND owner) override;
     void OpenDownloadWindow() override;
@@ -55,7 +56,6 @@ protected:
     virtual void OnPlayerStateChanged(int state, const std::string& error);
     virtual void OnLoginStateChanged(bool signed_in);
     virtual bool BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& parent, HWND given_owner);
-    virtual void AfterPopVipPayWnd();
 
     ui::Ref<CPlayerSimplifiedCoverWindow> cover_;
     ui::Ref<CPlayerSidebarWindow> sidebar_;
@@ -80,7 +80,7 @@ protected:
     void HideTryWatchEndWindows();
     void RequestPlayEndDiscount();
 
-    bool is_pay_window_open_ = false; // the film waits for its end
+    bool IsHeldFromAbove() const; // by a window over the player: what would begin or go on now waits, too
 
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
@@ -101,9 +101,11 @@ private:
     void OnPlayEndDiscountResponse(const std::string& answer);
     void OnFavorableVipGoodsResponse(const std::string& answer);
     void ShowGiftTip();
+    void ReleaseFilm();
 
     ui::Ref<CZimZimTryWatchEndWindow> trial_ends_[2]; // for membership, for signing in
-    bool waits_for_login_ = false;                    // the film, for the end of the window
+    int film_holds_ = 0;                              // see HoldFilm
+    std::shared_ptr<void> login_hold_;                // while the viewer signs in over the player
 
     pay::VipDiscountGoods play_end_discount_;
     pay::FavorableVipGoods favorable_vip_goods_;

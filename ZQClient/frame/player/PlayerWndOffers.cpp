@@ -197,8 +197,8 @@ void CPlayerWndChildWnd::OpenVipPayWindow(const std::string& source, HWND owner,
                                      ToWeakCallback([this, over](HWND& parent, CModalParentWindow*& modal_parent) {
                                          return BeforePopVipPayWnd(parent, modal_parent, over);
                                      }),
-                                     ToWeakCallback([this, as_member](HWND&) {
-                                         AfterPopVipPayWnd();
+                                     ToWeakCallback([as_member, hold = HoldFilm()](HWND&) mutable {
+                                         hold.reset();
                                          if (as_member && IsViewerVip())
                                              as_member();
                                      }),
@@ -212,17 +212,7 @@ bool CPlayerWndChildWnd::BeforePopVipPayWnd(HWND& owner, CModalParentWindow*& pa
         return false;
     parent = this;
     owner = GetHWND();
-    is_pay_window_open_ = true;
-    Pause(PLAY_STATE_PAUSED_FOR_POPUP); // nobody watches through the cover
     return true;
-}
-
-void CPlayerWndChildWnd::AfterPopVipPayWnd()
-{
-    is_pay_window_open_ = false;
-    if (wish_.pause == PLAY_STATE_PAUSED_FOR_POPUP)
-        Start();
-    OnLoginStateChanged(IsViewerSignedIn());
 }
 
 int CPlayerWndChildWnd::ShowLogin(HWND owner)
@@ -232,7 +222,7 @@ int CPlayerWndChildWnd::ShowLogin(HWND owner)
         return 1;
     login->Login(owner ? owner : GetCoverHWND(), this);
     if (!platform::IsWindowEnabled(GetHWND()))
-        waits_for_login_ = Pause(PLAY_STATE_PAUSED_FOR_POPUP); // a new account takes minutes
+        login_hold_ = HoldFilm(); // a new account takes minutes
     return 0;
 }
 

@@ -242,8 +242,8 @@ void CPlayerWndPlayStart::CompleteWish(Wish& wish, bool is_same_album) const
         wish.uuid = utility::uuid::GenerateGUID();
     if (wish.title.empty())
         wish.title = utility::string::s2ws(wish.source.title);
-    if (is_pay_window_open_)
-        wish.pause = PLAY_STATE_PAUSED_FOR_POPUP; // nobody watches through it
+    if (IsHeldFromAbove())
+        wish.pause = PLAY_STATE_PAUSED_FOR_POPUP;
 }
 
 // Ends what plays and shows the window as it is while an episode loads.

@@ -374,7 +374,7 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
     if (sidebar_)
         sidebar_->SetVipState(is_vip);
     going_on_.Cancel();
-    if (!signed_in || is_pay_window_open_)
+    if (!signed_in || IsHeldFromAbove())
         return;
     // Who has signed in or paid in the main window comes back to the film later.
     const auto go_on = [this](const std::function<void()>& how) {

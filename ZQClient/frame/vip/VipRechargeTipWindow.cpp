@@ -55,12 +55,9 @@ void CVipRechargeTipWindow::OnUserClicked()
 void CVipRechargeTipWindow::OnGoVipClicked()
 {
     Hide();
-    bool is_held = false;
-    if (CPlayerInterface* player = GetPlayerInterface()) {
-        is_held = player->Pause(PLAY_STATE_PAUSED_FOR_POPUP);
-        if (player->IsFullScreen())
-            player->ExitFullScreen();
-    }
+    CPlayerInterface* player = GetPlayerInterface();
+    if (player && player->IsFullScreen())
+        player->ExitFullScreen();
     CMainInterface* main = GetMainInterface();
     if (!main)
         return;
@@ -69,10 +66,5 @@ void CVipRechargeTipWindow::OnGoVipClicked()
     click.buttonName = "VEMO VIP";
     main->GetCurrentPageInfo(page_id, click.sourcePage);
     click.sourceChannel = pingback::JoinSource(page_id, click.sourcePage);
-    OpenPurchase(click, {}, [is_held] {
-        CPlayerInterface* player = GetPlayerInterface();
-        // Meanwhile the viewer may have gone on, or paused it himself.
-        if (is_held && player && player->IsPauseWished() && player->GetPlayState() != PLAY_STATE_PAUSED)
-            player->Start();
-    });
+    OpenPurchase(click, {}, [hold = player ? player->HoldFilm() : nullptr] {}); // lives as long as the purchase
 }

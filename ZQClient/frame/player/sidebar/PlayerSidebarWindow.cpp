@@ -262,7 +262,6 @@ void CPlayerSidebarWindow::OnVipClick()
         return;
     if (player->IsFullScreen())
         player->ExitFullScreen();
-    player->Pause(PLAY_STATE_PAUSED_FOR_POPUP);
     player->OpenVipPayWindow("侧边栏");
 }
 

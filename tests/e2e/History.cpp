@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <thread>
@@ -174,6 +175,38 @@ TEST_CASE("The service is asked what was watched elsewhere when the viewer comes
         return e2e::WaitUntil([&] { return CountRows("POSITION=50") == 1; }, 3000);
     };
     CHECK(e2e::WaitUntil(comes_back, kLong));
+}
+
+TEST_CASE("What a phone watches is followed here when the viewer is back")
+{
+    e2e::Viewer viewer;
+    const auto watch_on_phone = [&](int id, int episode) {
+        viewer.service.Control("watch", R"({"email": "mira@example.org", "progress": 50, "id": )" + std::to_string(id) +
+                                            R"(, "episode": )" + std::to_string(episode) + "}");
+    };
+    const auto come_back = [&] {
+        REQUIRE((viewer.Click("main_close_btn") && viewer.WaitUntilHidden(kLong)));
+        viewer.tray->Click();
+    };
+    const auto follows = [&](const std::vector<std::string>& episodes) {
+        const auto is_of = [](const std::string& text, const std::string& episode) {
+            return text.starts_with("Episode " + episode + "\n");
+        };
+        return e2e::WaitUntil(
+            [&] { return std::ranges::equal(e2e::TextsIn(viewer, "card_container", "desc"), episodes, is_of); }, kLong);
+    };
+    e2e::SignIn(viewer);
+    e2e::Client client;
+    REQUIRE(viewer.reader.Find("navigator_101", kLong));
+    REQUIRE(viewer.service.WaitForRequest(kHistory + "getBingeWatching", 1, kLong)); // nothing is followed
+    watch_on_phone(1001, 1);
+    come_back();
+    REQUIRE((viewer.reader.Find("navigator_99999999", kLong) && viewer.Click("navigator_99999999")));
+    REQUIRE(follows({"1"}));
+    watch_on_phone(1003, 2);
+    watch_on_phone(1001, 7);
+    come_back();
+    CHECK(follows({"7", "2"}));
 }
 
 TEST_CASE("What is deleted from the history is followed no more")

@@ -38,14 +38,15 @@ login::UserInfo User()
     return login ? login->GetUserInfo() : login::UserInfo();
 }
 
-void Merge(Records from_service)
+// True when the service knew something new.
+bool Merge(Records from_service)
 {
     const std::string owner = std::to_string(User().userId);
     for (HistoryAlbumStruct& record : from_service)
         record.uid = owner;
     RemoveIncompleteHistory(from_service);
 
-    Local().Replace(MergeLocalHistory(from_service, Local().GetAll()));
+    return Local().Replace(MergeLocalHistory(from_service, Local().GetAll()));
 }
 
 void OnUploadHistoryResponse(const std::string& answer, const Records& sent)
@@ -103,13 +104,15 @@ void Sync(std::function<void(const std::string& answer)> done)
             if (answer.empty()) {
                 LOG(ERROR) << "history::OnHistoryResponse get history data empty.";
             } else if (!token.empty() && token == GetViewerToken() && deletions == deletions_begun) {
+                bool is_news = false;
                 if (auto records = ParseHistoryData(answer)) {
-                    Merge(std::move(*records));
+                    is_news = Merge(std::move(*records));
                     Local().TakeAlong();
                     due_at = utility::time::GetTickCountInMS() + kFresh;
                     known_token = token;
                 }
-                Upload();
+                if (Upload() || is_news)
+                    CEventBus::Instance().NotifyNumber(EVENT_ID_HISTORY_RENEWED, 0);
             }
             done(answer);
         });
@@ -125,19 +128,20 @@ bool IsKnown()
     return IsViewerSignedIn() && known_token == GetViewerToken();
 }
 
-void Upload()
+bool Upload()
 {
     const std::string token = GetViewerToken();
     Records rows;
     std::ranges::copy_if(Local().GetAll(), std::back_inserter(rows),
                          [](const auto& row) { return row.state == channel::HISTORY_STATE_LOCAL; });
     if (token.empty() || deletions_running > 0 || rows.empty())
-        return;
+        return false;
     CDataCenter::GetInstance().UploadPlayHistoryBatch(token, rows,
                                                       [token, rows](const std::string& answer, const auto&) {
                                                           if (token == GetViewerToken())
                                                               OnUploadHistoryResponse(answer, rows);
                                                       });
+    return true;
 }
 
 void Delete(const HistoryAlbumStruct& record, Done done)

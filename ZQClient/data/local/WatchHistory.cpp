@@ -128,7 +128,7 @@ void WatchHistory::Delete(const std::function<bool(const Record&)>& which)
     Write(); // nor does a crash
 }
 
-void WatchHistory::Replace(Records records)
+bool WatchHistory::Replace(Records records)
 {
     std::unordered_map<std::string, const Record*> before;
     for (const Record& record : records_)
@@ -143,9 +143,11 @@ void WatchHistory::Replace(Records records)
     }
     for (const auto& [content_id, record] : before)
         changes[{record->uid, content_id}] = std::nullopt;
+    const bool has_changed = !changes.empty();
     Note(std::move(changes));
     std::ranges::stable_sort(records, NewerFirst);
     records_ = std::move(records);
+    return has_changed;
 }
 
 void WatchHistory::Leave(const Record& before, const Record& now)

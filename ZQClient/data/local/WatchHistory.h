@@ -41,7 +41,7 @@ public:
     const Record* FindEpisode(const std::string& episode_id) const;
 
     void Put(Record record);       // in place of what its title had
-    void Replace(Records records); // all; what is not among them is deleted
+    bool Replace(Records records); // all; what is not among them is deleted. False when they are as before
     // A film that plays here has last moved at that time, of utility::time::GetTickCountInMS. The newer place counts:
     // what was watched elsewhere since, or deleted, stays so. A film belongs to the viewer whom its record names.
     void PutPlace(Record record, std::uint64_t moved_at);

@@ -25,7 +25,8 @@ constexpr int kAhead = 450; // a card and a half before the end
 bool CFollowingPageWindow::InitPage()
 {
     // The film's last place was sent before this is announced.
-    WhenAnnounced(*this, EVENT_ID_PLAYER_STOPPED, [this] { RenewFollowingRow(); });
+    for (const int news : {EVENT_ID_PLAYER_STOPPED, EVENT_ID_HISTORY_RENEWED})
+        WhenAnnounced(*this, news, [this] { RenewFollowingRow(); });
     for (const int deletion : {EVENT_ID_HISTORY_CLEARED, EVENT_ID_HISTORY_ITEM_DELETED})
         WhenAnnounced(*this, deletion, [this] {
             if (!IsEmpty())

@@ -175,6 +175,7 @@ bool CMainFrameChannel::InitWnd()
         if (change.IsOtherViewer())
             OnOtherViewer();
     });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_RENEWED, [this] { AskForFollowing(); });
     return true;
 }
 

@@ -154,42 +154,49 @@ TEST_CASE("A card's title gives way to its episode, and a group closes its gaps"
     });
 }
 
-TEST_CASE("The history stays where it is read when newer titles come above")
+TEST_CASE("The history stays where it is read, and the focus with its title, when newer titles come above")
 {
     CardPage::Run([](CardPage& page) {
         auto* list = new ui::ListBox(std::make_unique<ui::VLayout>());
         page.list->Add(list);
         list->ApplyAttributeList(L"vscrollbar=\"true\" height=\"300\"");
         const auto show = [&](const std::vector<std::vector<int>>& days) {
-            CHistoryGridBox::Refill(*list, [&] {
-                for (const std::vector<int>& day : days) {
-                    channel::HistoryGroupStruct group;
-                    for (const int id : day)
-                        group.items.emplace_back(Watched(id)).timestamp = static_cast<std::uint64_t>(id);
-                    auto* box = new CHistoryModuleCardBox;
-                    list->Add(box);
-                    box->UpdateAlbums({100, 100}, 3);
-                    box->SetCardData(group);
-                }
+            std::vector<channel::HistoryGroupStruct> groups;
+            for (const std::vector<int>& day : days) {
+                channel::HistoryGroupStruct& group = groups.emplace_back();
+                group.titleKey = std::to_wstring(days.size() - groups.size());
+                for (const int id : day)
+                    group.items.emplace_back(Watched(id)).timestamp = static_cast<std::uint64_t>(id);
+            }
+            const bool has_moved = CHistoryGridBox::Renew(*list, groups, [] {
+                auto* box = new CHistoryModuleCardBox;
+                box->UpdateAlbums({100, 100}, 3);
+                return box;
             });
             page.Layout();
             CHistoryGridBox::ShowCardsInView(*list, 300);
             page.Layout();
+            return has_moved;
         };
-        const auto top_of = [&](const char* id) {
-            for (CHistoryModuleAlbumBox* card : FindAll<CHistoryModuleAlbumBox>(*list))
-                if (card->GetRecord().contentId == id)
-                    return card->GetPosWithScrollOffset().top;
-            return -1;
+        const auto card_of = [&](const std::string& id) {
+            const auto cards = FindAll<CHistoryModuleAlbumBox>(*list);
+            const auto card = std::ranges::find(cards, id, [](auto* card) { return card->GetRecord().contentId; });
+            REQUIRE(card != cards.end());
+            return *card;
         };
-        show({{12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}});
+        const auto top_of = [&](const char* id) { return card_of(id)->GetPosWithScrollOffset().top; };
+        CHECK(!show({{12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}})); // nothing stood there
         list->SetScrollPosY(100);
         CHistoryGridBox::ShowCardsInView(*list, 300);
         page.Layout();
         const int place = top_of("8");
         REQUIRE(place > 0);
-        show({{15, 14, 13}, {12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}}); // 11 was watched again, as 14
+        ui::Control* title = card_of("8")->FindSubControl(L"title");
+        title->SetFocus();
+        CHECK(!show({{12, 11, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}}));
+        CHECK(show({{15, 14, 13}, {12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}})); // 11 was watched again, as 14
         CHECK(top_of("8") == place);
+        CHECK(page.window->GetFocusControl() == title);
         list->SetScrollPosY(0);
         show({{16, 15, 14, 13}, {12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1}});
         CHECK(list->GetScrollPos().cy == 0);

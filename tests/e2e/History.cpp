@@ -177,8 +177,9 @@ TEST_CASE("The service is asked what was watched elsewhere when the viewer comes
     CHECK(e2e::WaitUntil(comes_back, kLong));
 }
 
-TEST_CASE("What a phone watches is followed here when the viewer is back")
+TEST_CASE("What a phone watches shows everywhere when the viewer is back, and never comes under a click")
 {
+    using Clock = std::chrono::steady_clock;
     e2e::Viewer viewer;
     const auto watch_on_phone = [&](int id, int episode) {
         viewer.service.Control("watch", R"({"email": "mira@example.org", "progress": 50, "id": )" + std::to_string(id) +
@@ -206,7 +207,28 @@ TEST_CASE("What a phone watches is followed here when the viewer is back")
     watch_on_phone(1003, 2);
     watch_on_phone(1001, 7);
     come_back();
+    CHECK(e2e::WaitUntil([&] { // it was offered as this machine knew it
+        const auto offered = viewer.reader.Find("mask_btn", 0).Parent().FindAll("title");
+        return !offered.empty() && offered[0].Text() == "Lantern Tide (Episode\u00A07)";
+    }));
     CHECK(follows({"7", "2"}));
+
+    REQUIRE(OpenHistory(viewer));
+    REQUIRE(Shows(viewer, "Lantern Tide,Dust Choir,"));
+    const POINT first = e2e::MiddleOf(viewer.reader.Find("title_text_1"));
+    viewer.service.Spoil(R"({"path": ")" + kHistory + R"(findLimit", "delay": 1000})");
+    watch_on_phone(1003, 3);
+    come_back();
+    Clock::time_point changed;
+    REQUIRE(e2e::WaitUntil(
+        [&, looked = Clock::now()]() mutable {
+            changed = std::exchange(looked, Clock::now());
+            return viewer.reader.Find("title_text_1", 0).Text() == "Dust Choir";
+        },
+        kLong));
+    viewer.screen.Click(first);
+    if (Clock::now() - changed < std::chrono::milliseconds(450)) // later it is meant for what stands there now
+        CHECK_FALSE(viewer.service.WaitForRequest(e2e::kAddresses, 1, 3000));
 }
 
 TEST_CASE("What is deleted from the history is followed no more")

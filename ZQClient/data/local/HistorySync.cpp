@@ -92,6 +92,8 @@ Records Newest(std::size_t most)
     Records records = Local().GetAll();
     RemoveIncompleteHistory(records);
     records.resize(std::min(records.size(), most));
+    for (HistoryAlbumStruct& record : records)
+        record.state = {}; // an upload does not show
     return records;
 }
 

@@ -3,7 +3,6 @@
 #include <string>
 
 #include "ZQClient/ui/windows/Uninvited.h"
-#include "platform/window/Window.h"
 #include "uikit/core/WindowImplBase.h"
 
 // What a module may ask of the personal centre, which outlives it. UI thread.
@@ -23,7 +22,7 @@ public:
 
 // One of the things that the personal centre shows under its tabs: a child window, made when it is first needed. A new
 // one is a row of kModules in PersonalCenterWindow.cpp; its constructor takes an IPersonalCenterWindow* or nothing.
-class CModuleWindow : public ui::WindowImplBase {
+class CModuleWindow : public CHoldsClicks<ui::WindowImplBase> {
 public:
     std::wstring GetSkinFolder() const override { return L"main"; }
 
@@ -42,20 +41,4 @@ public:
 
     // The event that the module's row names. A module that is not there yet is made instead.
     virtual void OnNewDownloadTask() {}
-
-protected:
-    // Before a row comes or goes: when it does so by itself, the others move away under the mouse.
-    void HoldClicks()
-    {
-        if (platform::IsWindowVisible(GetHWND()))
-            deaf_.Begin();
-    }
-
-    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override
-    {
-        return deaf_.IsDeafTo(message) ? 0 : WindowImplBase::HandleMessage(message, wParam, lParam);
-    }
-
-private:
-    CDeafAtFirst deaf_;
 };

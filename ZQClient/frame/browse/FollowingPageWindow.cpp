@@ -79,12 +79,8 @@ void CFollowingPageWindow::FillFollowingPage(std::vector<channel::FollowingDrama
 void CFollowingPageWindow::FillFollowingRow(const std::vector<channel::FollowingDramaStruct>& dramas)
 {
     auto& row = static_cast<CFollowingCardBox&>(*client_->GetItemAt(0));
-    row.RemoveAlbumBoxes();
-    for (const channel::FollowingDramaStruct& drama : dramas) {
-        auto* card = new CFollowingAlbumBox;
-        row.AddAlbumBox(card);
-        card->SetDrama(drama);
-    }
+    if (row.SetDramas(dramas))
+        HoldClicks();
     LayoutRow(row);
 }
 
@@ -99,7 +95,7 @@ void CFollowingPageWindow::RenewFollowingRow()
             return;
         if (IsEmpty())
             return FillFollowingPage(*dramas);
-        FillFollowingRow(*dramas);
+        ShowByItself([&] { FillFollowingRow(*dramas); });
         OnScroll();
     };
     CDataCenter::GetInstance().RequestBingeWatching(token_, ToWeakCallback(fill));

@@ -37,6 +37,7 @@ CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_bro
         if (GetLoginInterface()->IsLoggedIn())
             ShowContinueWatchWnd();
     });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_RENEWED, [this] { ShowByItself([this] { RenewWindows(); }); });
     WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] {
         HideWindows();
         if (drop_down_)
@@ -53,6 +54,15 @@ void CHistoryButton::HideWindows()
         drop_down_->Hide();
     if (continue_watch_)
         continue_watch_->Hide();
+}
+
+// Who comes back to the button sees it before the service has told what was watched meanwhile.
+void CHistoryButton::RenewWindows()
+{
+    if (drop_down_ && drop_down_->IsShown())
+        drop_down_->LoadHistoryData(history::Newest(CHistoryTipWindow::kMostRecords));
+    if (continue_watch_ && continue_watch_->IsShown())
+        continue_watch_->LoadLastWatched();
 }
 
 // ---- The drop-down

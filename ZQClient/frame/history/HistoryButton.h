@@ -27,6 +27,7 @@ private:
     void ShowHistoryTipWindow();
     void ShowContinueWatchWnd();
     void HideWindows();
+    void RenewWindows();
 
     ui::Control& button_;
     std::function<bool()> is_browsing_;

@@ -26,6 +26,7 @@ void CHistoryFullWindow::InitWindow()
     });
     for (const int channel : {EVENT_ID_HISTORY_BOX_CHANGED, EVENT_ID_LOGOUT})
         WhenAnnounced(*this, channel, [this] { End(Accepted); });
+    WhenAnnounced(*this, EVENT_ID_HISTORY_RENEWED, [this] { ShowByItself([this] { LoadHistoryData(); }); });
 }
 
 void CHistoryFullWindow::Place(const ui::UiRect& below)
@@ -41,7 +42,7 @@ void CHistoryFullWindow::OnOpened()
         return;
     LoadHistoryData();
     if (IsViewerSignedIn())
-        history::Sync(ToWeakCallback([this](const std::string&) { LoadHistoryData(); }));
+        history::Sync([](const std::string&) {});
 }
 
 void CHistoryFullWindow::OnCloseWish()
@@ -52,18 +53,15 @@ void CHistoryFullWindow::OnCloseWish()
 
 void CHistoryFullWindow::LoadHistoryData()
 {
+    const auto make = [] {
+        auto* box = new CHistoryFullCardBox;
+        box->SetSourcePage(kPageName);
+        box->SetSourceChannel(kPageName);
+        return box;
+    };
     history::Records records = history::Newest();
-    CHistoryGridBox::Refill(*client_, [&] {
-        for (const channel::HistoryGroupStruct& group : channel::historyparser::GroupHistoryByDate(records)) {
-            if (group.items.empty())
-                continue;
-            auto* box = new CHistoryFullCardBox;
-            box->SetSourcePage(kPageName);
-            box->SetSourceChannel(kPageName);
-            client_->Add(box);
-            box->SetCardData(group);
-        }
-    });
+    if (CHistoryGridBox::Renew(*client_, channel::historyparser::GroupHistoryByDate(records), make))
+        HoldClicks();
     clear_all_->SetEnabled(client_->GetCount() > 0);
     ShowCardsInView();
 }
@@ -76,10 +74,14 @@ void CHistoryFullWindow::ShowCardsInView()
 void CHistoryFullWindow::ClearHistory()
 {
     clear_all_->SetEnabled(false);
-    for (ui::Control* group : client_->GetItems())
-        static_cast<CHistoryGridBox*>(group)->ShowLeaving(true);
-    history::Clear(ToWeakCallback([this](const wchar_t* failure) {
+    const auto show_leaving = [this](bool leaving) {
+        for (ui::Control* group : client_->GetItems())
+            static_cast<CHistoryGridBox*>(group)->ShowLeaving(leaving);
+    };
+    show_leaving(true);
+    history::Clear(ToWeakCallback([=, this](const wchar_t* failure) {
         LoadHistoryData();
+        show_leaving(false);
         if (failure)
             CToastWindow::Show(GetHWND(), failure);
     }));

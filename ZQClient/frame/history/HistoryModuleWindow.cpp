@@ -2,8 +2,6 @@
 
 #include <glog/logging.h>
 
-#include <utility>
-
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
@@ -50,9 +48,11 @@ void CHistoryModuleWindow::Listen()
     WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [this] { LoadHistoryData(); });
     WhenAnnounced(*this, EVENT_ID_HISTORY_ITEM_DELETED,
                   [this](void* value) { RemoveAlbums(*static_cast<history::Records*>(value)); });
+    const auto load_by_itself = [this] { ShowByItself([this] { LoadHistoryData(); }); };
+    WhenAnnounced(*this, EVENT_ID_HISTORY_RENEWED, load_by_itself);
     // Later, because it may be a click on one of the cards that stops the film before.
     WhenAnnounced(*this, EVENT_ID_PLAYER_STOPPED,
-                  [this] { nbase::PostTaskToThread(uthread::UI, ToWeakCallback([this] { LoadHistoryData(); })); });
+                  [=, this] { nbase::PostTaskToThread(uthread::UI, ToWeakCallback(load_by_itself)); });
 }
 
 // ---- Loading
@@ -69,7 +69,6 @@ void CHistoryModuleWindow::OnSignedOut()
         return;
     load_.Stop();
     client_->RemoveAll();
-    shown_.clear();
     Refresh(false, false);
 }
 
@@ -93,7 +92,7 @@ void CHistoryModuleWindow::RequestHistoryData(bool with_loading_toast, bool with
                      .show = [this](const std::string&) { return OnHistoryResponse(), true; },
                      .fail =
                          [=, this] {
-                             OnHistoryResponse(); // what this machine knows
+                             OnHistoryResponse();
                              if (with_loading_toast)
                                  CToastWindow::Show(GetMainInterface()->GetHWND(), L"STRID_NETWORK_FAILED");
                          },
@@ -104,7 +103,7 @@ void CHistoryModuleWindow::RequestHistoryData(bool with_loading_toast, bool with
 
 void CHistoryModuleWindow::OnHistoryResponse()
 {
-    LoadHistoryData();
+    UpdateView();
     GetMainInterface()->ShowHistoryTip();
 }
 
@@ -114,23 +113,16 @@ void CHistoryModuleWindow::LoadHistoryData()
 {
     if (!platform::IsWindowVisible(GetHWND()))
         return;
+    const auto make = [this] {
+        auto* box = new CHistoryModuleCardBox;
+        box->SetSourcePage("个人主页");
+        box->SetSourceChannel("历史记录");
+        box->UpdateAlbums(card_, columns_);
+        return box;
+    };
     history::Records records = history::Newest();
-    for (channel::HistoryAlbumStruct& record : records)
-        record.state = 0; // does not show: an upload is no reason to make the cards again
-    const std::vector<channel::HistoryGroupStruct> groups = channel::historyparser::GroupHistoryByDate(records);
-    if (std::exchange(shown_, groups) != groups)
-        CHistoryGridBox::Refill(*client_, [&] {
-            for (const channel::HistoryGroupStruct& group : groups) {
-                if (group.items.empty())
-                    continue;
-                auto* box = new CHistoryModuleCardBox;
-                box->SetSourcePage("个人主页");
-                box->SetSourceChannel("历史记录");
-                client_->Add(box);
-                box->UpdateAlbums(card_, columns_);
-                box->SetCardData(group);
-            }
-        });
+    if (CHistoryGridBox::Renew(*client_, channel::historyparser::GroupHistoryByDate(records), make))
+        HoldClicks();
     UpdateView();
 }
 
@@ -142,7 +134,6 @@ void CHistoryModuleWindow::RemoveAlbums(const history::Records& deleted)
     for (ui::Control* group : std::vector(client_->GetItems()))
         if (static_cast<CHistoryGridBox*>(group)->RemoveAlbums(ids))
             client_->Remove(group);
-    shown_.clear();
     UpdateView();
 }
 

@@ -38,7 +38,6 @@ private:
     IPersonalCenterWindow* owner_;
     CPageLoad load_;
     CListPlace place_;
-    std::vector<channel::HistoryGroupStruct> shown_;
     bool is_clearing_ = false;
     ui::CSize card_{279, 207};
     int columns_ = 6;

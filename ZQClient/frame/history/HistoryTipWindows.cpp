@@ -10,6 +10,7 @@
 #include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
+#include "ZQClient/ui/cards/RenewCards.h"
 #include "platform/window/Window.h"
 #include "utility/String.h"
 
@@ -25,11 +26,18 @@ constexpr char kFavourites[] = "收藏";
 constexpr char kContinue[] = "继续播放提示框";
 
 template <class Card>
-Card* AddCard(ui::Box& list, const char* channel)
+Card* MakeCard(const char* channel)
 {
     auto* card = new Card;
     card->SetSourcePage(kPage);
     card->SetSourceChannel(channel);
+    return card;
+}
+
+template <class Card>
+Card* AddCard(ui::Box& list, const char* channel)
+{
+    auto* card = MakeCard<Card>(channel);
     list.Add(card);
     return card;
 }
@@ -72,15 +80,23 @@ void CHistoryTipWindow::LoadHistoryData(history::Records records)
 {
     if (!is_complete_)
         return;
-    history_client_->RemoveAll();
-    const std::vector<channel::HomeSectionStruct> groups = channel::historyparser::HistoryToAlbumGroups(records);
-    for (const channel::HomeSectionStruct& group : groups) {
-        // Who was away for more than a week has watched something, too.
-        const bool is_wanted = &group != &groups.back() || history_client_->GetCount() == 0;
-        if (is_wanted && !group.recommendContentVOList.empty())
-            AddCard<CHistorySmallTipCardBox>(*history_client_, kHistory)->SetCardData(group);
-    }
-    history_client_->SetScrollPosY(0);
+    std::vector<channel::HomeSectionStruct> groups = channel::historyparser::HistoryToAlbumGroups(records);
+    const auto is_empty = [](const channel::HomeSectionStruct& group) { return group.recommendContentVOList.empty(); };
+    const channel::HomeSectionStruct earlier = groups.back();
+    groups.pop_back();
+    std::erase_if(groups, is_empty);
+    if (groups.empty() && !is_empty(earlier)) // who was away for more than a week has watched something, too
+        groups.push_back(earlier);
+
+    const auto shows = [](const CHistorySmallTipCardBox& box, const channel::HomeSectionStruct& group) {
+        return box.GetTitleKey() == group.titleKey;
+    };
+    const auto make = [] { return MakeCard<CHistorySmallTipCardBox>(kHistory); };
+    const auto fill = [](CHistorySmallTipCardBox& box, const auto& group) { return box.SetCardData(group); };
+    if (RenewCards<CHistorySmallTipCardBox>(*history_client_, groups, shows, make, fill))
+        HoldClicks();
+    if (!IsShown())
+        history_client_->SetScrollPosY(0);
     ShowChosenList();
 }
 
@@ -170,6 +186,7 @@ bool CContinueWatchTipWindow::LoadLastWatched()
 {
     if (!client_)
         return false;
+    HoldClicks();
     client_->RemoveAll();
     history::Records last = history::Newest(1);
     std::vector<channel::HomeSectionStruct> groups = channel::historyparser::HistoryToAlbumGroups(last);
@@ -188,7 +205,7 @@ void CContinueWatchTipWindow::Offer(const ui::Control& button)
 {
     if (!ShowUnder(button))
         return;
-    deaf_.Begin();
+    HoldClicks();
     platform::SetTimer(GetHWND(), kShowTimer, kShowFor);
 }
 
@@ -199,11 +216,13 @@ void CContinueWatchTipWindow::OnHidden()
 
 LRESULT CContinueWatchTipWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (deaf_.IsDeafTo(message))
-        return 0;
     if (message == WM_TIMER && wParam == kShowTimer)
         return Hide(), 0;
-    if (message == WM_LBUTTONDOWN)
-        SendPageView(kContinue);
-    return CDropDownWindow::HandleMessage(message, wParam, lParam);
+    return CHoldsClicks::HandleMessage(message, wParam, lParam);
+}
+
+LRESULT CContinueWatchTipWindow::OnLButtonDown(UINT, WPARAM, LPARAM, bool& handled)
+{
+    SendPageView(kContinue);
+    return Leave(handled);
 }

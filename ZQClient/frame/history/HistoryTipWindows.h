@@ -13,7 +13,7 @@
 // What hangs under the history button of the top bar. Both are filled after Prepare.
 
 // The drop-down: what was watched in the last days, and the newest favourites.
-class CHistoryTipWindow : public CDropDownWindow {
+class CHistoryTipWindow : public CHoldsClicks<CDropDownWindow> {
 public:
     static constexpr int kMostRecords = 8;
     static constexpr int kMostFavourites = 10;
@@ -45,7 +45,7 @@ private:
 };
 
 // Offers for five seconds what was watched last.
-class CContinueWatchTipWindow : public CDropDownWindow {
+class CContinueWatchTipWindow : public CHoldsClicks<CDropDownWindow> {
 public:
     // False when nothing was watched in the last seven days.
     bool LoadLastWatched();
@@ -57,9 +57,9 @@ public:
 protected:
     void InitWindow() override;
     void OnHidden() override;
+    LRESULT OnLButtonDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
-    CDeafAtFirst deaf_;
     ui::Box* client_ = nullptr;
 };

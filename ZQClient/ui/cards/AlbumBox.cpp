@@ -79,7 +79,7 @@ void CAlbumBox::Clear()
 void CAlbumBox::ClearAlbum()
 {
     album_ = {};
-    is_poster_shown_ = false;
+    shown_poster_.clear();
     wanted_poster_.Forget();
     if (title_)
         title_->SetText({});
@@ -139,7 +139,7 @@ void CAlbumBox::ShowRankInfo(bool show)
 void CAlbumBox::SetPos(ui::UiRect rect)
 {
     CCustomBaseBox::SetPos(rect);
-    if (is_poster_shown_ || album_.imageUrl.empty())
+    if (HasPoster())
         return;
     if (load_only_in_window_ && GetWindow()) {
         const ui::CSize window = GetWindow()->GetWindowPos(true).GetSize();
@@ -152,10 +152,13 @@ void CAlbumBox::SetPos(ui::UiRect rect)
 
 void CAlbumBox::HandlePosterImage()
 {
-    if (!is_poster_shown_ && !album_.imageUrl.empty())
+    if (!HasPoster())
         wanted_poster_.Load(album_.imageUrl + GetPosterUrlSuffix(),
                             PictureCachePath(album_.imageUrl, GetPosterCacheSuffix(), GetPosterFolder()),
-                            [this](const std::wstring& path) { ShowPoster(path); });
+                            [this, url = album_.imageUrl](const std::wstring& path) {
+                                shown_poster_ = url;
+                                ShowPoster(path);
+                            });
 }
 
 std::string CAlbumBox::GetPosterUrlSuffix() const
@@ -167,7 +170,6 @@ void CAlbumBox::ShowPoster(const std::wstring& path)
 {
     if (!poster_)
         return;
-    is_poster_shown_ = true;
     poster_->SetBkImage(path);
     if (placeholder_)
         placeholder_->SetFadeVisible(false);

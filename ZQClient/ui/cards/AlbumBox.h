@@ -91,6 +91,7 @@ private:
         ui::HBox* corner = nullptr;
     };
     Overlay& GetOverlay(); // looked up when first used
+    bool HasPoster() const { return album_.imageUrl == shown_poster_; } // or needs none
     void UpdateBottomMask();
 
     bool OnMouseEnter();
@@ -103,7 +104,7 @@ private:
     bool has_overlay_ = false;
     ui::HBox* rank_box_ = nullptr;
     CRankStrip rank_;
-    bool is_poster_shown_ = false;
+    std::string shown_poster_; // its address; the card may have got another album since
     bool has_hot_scale_ = false;
     bool has_hover_popup_ = true;
     ui::UiRect place_under_mouse_;

@@ -42,6 +42,12 @@ public:
     void SetSourceGroup(const std::string& group) { source_group_ = group; }
     void SetSourceLocation(int index) { source_location_ = index; } // in its row or list
     void CopyContext(const CCustomBaseBox& from);
+    template <class Card>
+    Card* WithContext(Card* card) const // a new one for this row
+    {
+        card->CopyContext(*this);
+        return card;
+    }
 
     PlaySourceInfo GetSource(const std::wstring& title = {}) const;
     int GetSourceLocation() const { return source_location_; }

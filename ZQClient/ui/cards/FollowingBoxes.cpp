@@ -5,6 +5,7 @@
 #include "ZQClient/core/Language.h"
 #include "ZQClient/data/channel/ToAlbumStruct.h"
 #include "ZQClient/net/NetManager.h"
+#include "ZQClient/ui/cards/RenewCards.h"
 #include "utility/FileSystem.h"
 
 namespace {
@@ -119,10 +120,19 @@ void CFollowingCardBox::AddAlbumBox(CAlbumBox* card)
     (IsBuilt() ? static_cast<ui::Box*>(strip_) : this)->Add(card);
 }
 
-void CFollowingCardBox::RemoveAlbumBoxes()
+bool CFollowingCardBox::SetDramas(const std::vector<channel::FollowingDramaStruct>& dramas)
 {
-    if (IsBuilt())
-        strip_->RemoveAll();
+    if (!IsBuilt())
+        return false;
+    const auto shows = [](const CFollowingAlbumBox& card, const channel::FollowingDramaStruct& drama) {
+        return card.GetAlbum().id == drama.contentId;
+    };
+    const auto make = [this] { return WithContext(new CFollowingAlbumBox); };
+    const auto fill = [location = 0](CFollowingAlbumBox& card, const channel::FollowingDramaStruct& drama) mutable {
+        card.SetSourceLocation(location++);
+        card.SetDrama(drama);
+    };
+    return RenewCards<CFollowingAlbumBox>(*strip_, dramas, shows, make, fill);
 }
 
 void CFollowingCardBox::LayoutForSize(ui::CSize card, int columns)

@@ -30,7 +30,7 @@ public:
     bool CustomInit() override;
     void SetTitle(const std::wstring& title);
     void AddAlbumBox(CAlbumBox* card); // builds it and tells it where it is shown
-    void RemoveAlbumBoxes();
+    bool SetDramas(const std::vector<channel::FollowingDramaStruct>& dramas); // in place of all; see RenewCards
     void LayoutForSize(ui::CSize card, int columns);
     void LoadVisibleImages() override;
 

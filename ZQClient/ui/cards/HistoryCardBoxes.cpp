@@ -1,8 +1,10 @@
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
+#include "ZQClient/ui/cards/RenewCards.h"
 #include "uikit/controls/ListBox.h"
 
 namespace {
@@ -25,16 +27,34 @@ bool CHistoryGridBox::Build(const std::wstring& file)
     return BuildSkin(file, {{L"card_title", card_title_}, {L"container", container_}});
 }
 
-void CHistoryGridBox::SetCardData(const channel::HistoryGroupStruct& group)
+bool CHistoryGridBox::SetCardData(const channel::HistoryGroupStruct& group)
 {
     if (!IsBuilt())
-        return;
-    ResetContent();
+        return false;
+    title_key_ = group.titleKey;
     ShowTitle(*card_title_, group.title, group.titleKey);
+    records_.clear();
     std::ranges::copy_if(group.items, std::back_inserter(records_), [](const channel::HistoryAlbumStruct& record) {
         return !record.contentId.empty() && !record.contentEpisodeId.empty();
     });
+    const bool has_moved = RenewFirstCards(std::min<std::size_t>(container_->GetCount(), records_.size()));
     UpdateHeight();
+    return has_moved;
+}
+
+bool CHistoryGridBox::RenewFirstCards(std::size_t count)
+{
+    const auto shows = [](const CHistoryRecordBox& card, const channel::HistoryAlbumStruct& record) {
+        return card.GetRecord().contentId == record.contentId;
+    };
+    const auto make = [this] { return WithContext(MakeCard()); };
+    const auto fill = [this](CHistoryRecordBox& card, const channel::HistoryAlbumStruct& record) {
+        if (card.GetRecord() == record)
+            return;
+        card.SetItemSize(card_);
+        card.SetHistoryAlbumData(record);
+    };
+    return RenewCards<CHistoryRecordBox>(*container_, records_ | std::views::take(count), shows, make, fill);
 }
 
 void CHistoryGridBox::UpdateAlbums(ui::CSize card, int columns)
@@ -103,13 +123,18 @@ std::vector<CHistoryGridBox::Row> CHistoryGridBox::GetRows(const ui::ListBox& li
     return rows;
 }
 
-void CHistoryGridBox::Refill(ui::ListBox& list, const std::function<void()>& fill)
+bool CHistoryGridBox::Renew(ui::ListBox& list, const std::vector<channel::HistoryGroupStruct>& groups,
+                            const std::function<CHistoryGridBox*()>& make)
 {
     const int position = list.GetScrollPos().cy;
     const std::vector<Row> before = GetRows(list);
     const auto read = std::ranges::find_if(before, [&](const Row& row) { return row.top >= position; });
-    list.RemoveAll();
-    fill();
+    const auto has_items = [](const channel::HistoryGroupStruct& group) { return !group.items.empty(); };
+    const auto shows = [](const CHistoryGridBox& box, const channel::HistoryGroupStruct& group) {
+        return box.title_key_ == group.titleKey;
+    };
+    const auto fill = [](CHistoryGridBox& box, const auto& group) { return box.SetCardData(group); };
+    const bool has_moved = RenewCards<CHistoryGridBox>(list, groups | std::views::filter(has_items), shows, make, fill);
     list.SetPos(list.GetPos()); // it learns how far it can scroll now
 
     // What was watched last stands first, so a place in the list is a time. A title more or less above moves one card
@@ -121,6 +146,7 @@ void CHistoryGridBox::Refill(ui::ListBox& list, const std::function<void()>& fil
         moved = found == now.end() ? 0 : found->top - read->top;
     }
     list.SetScrollPosY(position + moved);
+    return has_moved;
 }
 
 void CHistoryGridBox::ShowCardsInView(ui::ListBox& list, int height)
@@ -141,13 +167,8 @@ void CHistoryGridBox::ShowCardsBetween(int top, int bottom)
     const int end = std::min(rows * columns_, static_cast<int>(records_.size()));
     if (first >= end)
         return;
-    for (int index = container_->GetCount(); index < end; ++index) {
-        CHistoryRecordBox* card = MakeCard();
-        card->CopyContext(*this);
-        container_->Add(card);
-        card->SetItemSize(card_);
-        card->SetHistoryAlbumData(records_[index]);
-    }
+    if (container_->GetCount() < end)
+        RenewFirstCards(end);
     for (int index = first; index < end; ++index)
         static_cast<CHistoryRecordBox*>(container_->GetItemAt(index))->HandlePosterImage();
 }
@@ -172,21 +193,24 @@ bool CHistorySmallTipCardBox::CustomInit()
     return BuildSkin(L"ctx/HistoryTipCardBoxUI.xml", {{L"card_title", card_title_}, {L"container", container_}});
 }
 
-void CHistorySmallTipCardBox::SetCardData(const channel::HomeSectionStruct& group)
+bool CHistorySmallTipCardBox::SetCardData(const channel::HomeSectionStruct& group)
 {
     if (!IsBuilt())
-        return;
-    ResetContent();
+        return false;
+    title_key_ = group.titleKey;
     ShowTitle(*card_title_, group.homeSectionName, group.titleKey);
-    for (const channel::AlbumStruct& album : group.recommendContentVOList) {
-        auto* card = new CHSmallAlbumBox;
-        card->CopyContext(*this);
-        container_->Add(card);
-        card->SetHistoryData(album, {},
-                             album.sourceRecord ? channel::historyparser::WatchedShare(*album.sourceRecord)
-                                                : CHSmallAlbumBox::kNoProgress);
-    }
+    const auto shows = [](const CHSmallAlbumBox& card, const channel::AlbumStruct& album) {
+        return card.GetAlbum().id == album.id;
+    };
+    const auto make = [this] { return WithContext(new CHSmallAlbumBox); };
+    const auto fill = [](CHSmallAlbumBox& card, const channel::AlbumStruct& album) {
+        card.SetHistoryData(album, {},
+                            album.sourceRecord ? channel::historyparser::WatchedShare(*album.sourceRecord)
+                                               : CHSmallAlbumBox::kNoProgress);
+    };
+    const bool has_moved = RenewCards<CHSmallAlbumBox>(*container_, group.recommendContentVOList, shows, make, fill);
     SetFixedHeight(kSmallTitleHeight + container_->GetCount() * CHSmallAlbumBox::kSize.cy);
+    return has_moved;
 }
 
 void CHistorySmallTipCardBox::ResetContent()

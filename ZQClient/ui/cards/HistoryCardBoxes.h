@@ -20,7 +20,7 @@ class ListBox;
 // comes near the view.
 class CHistoryGridBox : public CCustomBaseBox {
 public:
-    void SetCardData(const channel::HistoryGroupStruct& group);
+    bool SetCardData(const channel::HistoryGroupStruct& group); // see RenewCards
     void UpdateAlbums(ui::CSize card, int columns);
     // True when that has left it empty.
     bool RemoveAlbums(const std::set<std::string>& content_ids);
@@ -28,9 +28,10 @@ public:
     void ResetContent() override;
     void Clear() override;
 
-    // Empties a list of such groups and fills it again. It stays at the titles that are being read, also when others
-    // have come above them.
-    static void Refill(ui::ListBox& list, const std::function<void()>& fill);
+    // Brings a list of such groups up to date, see RenewCards. It stays at the titles that are being read, also when
+    // others have come above them.
+    static bool Renew(ui::ListBox& list, const std::vector<channel::HistoryGroupStruct>& groups,
+                      const std::function<CHistoryGridBox*()>& make);
     // After the list was filled, scrolled or resized; its view is at most so high.
     static void ShowCardsInView(ui::ListBox& list, int height);
 
@@ -49,7 +50,9 @@ private:
 
     void UpdateHeight();
     void ShowCardsBetween(int top, int bottom); // from its own top
+    bool RenewFirstCards(std::size_t count);
 
+    std::wstring title_key_;
     std::vector<channel::HistoryAlbumStruct> records_; // the first of them have their cards
     ui::CSize card_;
     int columns_;
@@ -81,11 +84,13 @@ private:
 class CHistorySmallTipCardBox : public CCustomBaseBox {
 public:
     bool CustomInit() override;
-    void SetCardData(const channel::HomeSectionStruct& group);
+    bool SetCardData(const channel::HomeSectionStruct& group); // see RenewCards
+    const std::wstring& GetTitleKey() const { return title_key_; }
     void ResetContent() override;
     void Clear() override;
 
 private:
+    std::wstring title_key_;
     ui::Label* card_title_ = nullptr;
     ui::VBox* container_ = nullptr;
 };

@@ -44,8 +44,8 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
     platform::SetShadowMargin(GetHWND(), GetShadowCorner());
     Place(GetContentRect(covered_));
     below_.Watch(covered_, [this] { Place(GetContentRect(covered_)); });
-    deaf_.Begin();
     ShowWindow();
+    HoldClicks();
     platform::SetFocus(GetHWND());
     OnOpened();
     if (!IsUninvited()) // which would otherwise put Enter on a button
@@ -89,11 +89,6 @@ void CDialogWindow::GiveInputBack()
     below_.Stop();
     if (cover_)
         cover_->GiveInputBack();
-}
-
-LRESULT CDialogWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
-{
-    return deaf_.IsDeafTo(message) ? 0 : WindowImplBaseSysCmdCloseThis::HandleMessage(message, wParam, lParam);
 }
 
 LRESULT CDialogWindow::OnKeyDown(UINT, WPARAM key, LPARAM, bool& handled)

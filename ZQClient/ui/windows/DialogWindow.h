@@ -16,7 +16,7 @@ class CWindowCover;
 //     (new CNewsWindow(item))->Open(nullptr, ToWeakCallback([this](int result) { ... }));
 //
 // A button named "close", "close_btn" or "wnd_close", Esc and the desktop's wish to close all lead to OnCloseWish.
-class CDialogWindow : public ui::WindowImplBaseSysCmdCloseThis {
+class CDialogWindow : public CHoldsClicks<ui::WindowImplBaseSysCmdCloseThis> {
 public:
     enum Result { Accepted = 0, Cancelled = 1 }; // a window may have further ones of its own
     using OnResult = std::function<void(int result)>;
@@ -47,7 +47,6 @@ protected:
     virtual void Place(const ui::UiRect& below);
     HWND GetCovered() const { return covered_; }
 
-    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnKeyDown(UINT message, WPARAM key, LPARAM lParam, bool& handled) override;
     LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT OnClose(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
@@ -60,7 +59,6 @@ private:
     std::unique_ptr<CWindowCover> cover_;
     HWND covered_ = nullptr;
     CPlaceWatcher below_;
-    CDeafAtFirst deaf_;
     OnResult on_result_;
     bool has_ended_ = false;
 };

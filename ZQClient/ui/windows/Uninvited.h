@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "platform/window/Types.h"
+#include "platform/window/Window.h"
 
 // What nobody asked for (news, prompts, offers, reminders, the end of a trial) waits until the viewer is at its window.
 // It never takes the screen or the keys from a film, from another program or from what is being typed.
@@ -46,4 +47,26 @@ public:
 
 private:
     std::chrono::steady_clock::time_point until_;
+};
+
+// A window in which things come, go or change places by themselves: what is there then must not come under a click that
+// was on its way to something else.
+template <class Window>
+class CHoldsClicks : public Window {
+protected:
+    using Window::Window;
+
+    void HoldClicks()
+    {
+        if (platform::IsWindowVisible(this->GetHWND()))
+            deaf_.Begin();
+    }
+
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override
+    {
+        return deaf_.IsDeafTo(message) ? 0 : Window::HandleMessage(message, wParam, lParam);
+    }
+
+private:
+    CDeafAtFirst deaf_;
 };

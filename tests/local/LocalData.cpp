@@ -10,7 +10,6 @@
 #include <thread>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/data/env/EnvManager.h"
 #include "tests/support/ClientThreads.h"
 #include "tests/support/FakeViewer.h"
 #include "utility/Client.h"
@@ -392,7 +391,7 @@ TEST_CASE("What earlier versions kept for the device outlives a sign-in")
         history.Put(Watched("old", 1000, utility::client::GetClientID()));
         CHECK(history.Write());
         SignIn(7);
-        history.OnViewerChanged();
+        history.FollowViewer();
         history.TakeAlong();
         CHECK(history.Write());
         SignIn(0);
@@ -451,111 +450,6 @@ TEST_CASE("watch history outlives a full disk and an old record")
     }
     CHECK(Titles(CLocalData(file).GetWatchHistory()) == "new 61 ");
     CHECK(CLocalData(file).GetWatchHistory().GetAll()[0].timestamp == now + 1);
-}
-
-TEST_CASE("of two places in a film the newer counts, whatever this computer's clock says")
-{
-    constexpr std::uint64_t hour = 3'600'000;
-    const std::wstring file = NewFile();
-    SignIn(0);
-    static auto& data = *new CLocalData(file); // the thread that writes outlives the test
-    WatchHistory& history = data.GetWatchHistory();
-    const auto place = [&](const std::string& album) {
-        return history.Find(album) ? history.Find(album)->progress : -1;
-    };
-    const auto time = [&](const std::string& album) {
-        return static_cast<std::int64_t>(history.Find(album)->timestamp);
-    };
-    const auto watch = [&](const std::string& album, int progress, std::uint64_t moved_at,
-                           const std::string& owner = "") {
-        HistoryAlbumStruct record = Watched(album, 0, owner);
-        record.progress = progress;
-        history.PutPlace(record, moved_at);
-    };
-    const auto watch_elsewhere = [&](const std::string& album, int progress, std::uint64_t timestamp) {
-        HistoryAlbumStruct record = Watched(album, timestamp);
-        record.progress = progress;
-        record.state = channel::HISTORY_STATE_FROM_SERVICE;
-        history.Put(record);
-    };
-    const auto now = [] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(2)); // later than what was before
-        return utility::time::GetTickCountInMS();
-    };
-
-    // The clock is eight hours ahead, as the service tells after the first film, and was so the last time.
-    const std::uint64_t wrong = utility::time::GetCurrentTimestampInMS();
-    const std::int64_t right = wrong - 8 * hour;
-    history.Put(Watched("earlier", wrong + hour));
-    CHECK(history.Write());
-    watch_elsewhere("resumed", 50, wrong - hour);
-    watch("offline", 10, now() - hour); // ago
-    watch("resumed", 60, now());
-    CZQClientEnvManager::GetInstance().SetServerTime(right);
-    history.OnTimeKnown();
-    CHECK(std::abs(time("offline") - (right - std::int64_t{hour})) < 1000);
-    CHECK(std::abs(time("earlier") - right) < 1000);
-    CHECK(place("resumed") == 60);
-
-    const std::uint64_t paused = now();
-    watch("film", 10, paused);
-    HistoryAlbumStruct faster = *history.Find("film");
-    faster.progress = 11; // the engine's last word
-    faster.rate = 2;      // chosen in the pause
-    history.PutPlace(faster, paused);
-    CHECK(place("film") == 10);
-    CHECK(history.Find("film")->rate == 2);
-    const std::uint64_t fell_asleep = now();
-    now();
-    const std::int64_t by_phone = CZQClientEnvManager::GetInstance().GetServerTimestamp();
-    watch_elsewhere("film", 500, by_phone);
-    now();
-    watch("film", 12, fell_asleep);
-    CHECK(place("film") == 500);
-    const std::uint64_t opened = now();
-    watch("film", 500, opened); // and paused at once
-    CHECK(time("film") == by_phone);
-    const auto all = history.GetAll();
-    history.Replace({}); // deleted elsewhere
-    watch("film", 500, opened);
-    CHECK(place("film") == -1);
-    history.Replace(all);
-    watch("film", 501, now());
-    CHECK(place("film") == 501);
-
-    watch_elsewhere("film", 70, wrong + hour); // by the client of before
-    watch("film", 71, now());
-    CHECK(place("film") == 71);
-    CHECK(time("film") > static_cast<std::int64_t>(wrong + hour));
-
-    const std::uint64_t before_deletion = now();
-    now();
-    history.Delete([](const auto&) { return true; });
-    watch("film", 72, before_deletion);
-    CHECK(place("film") == -1);
-    watch("film", 73, now());
-    CHECK(place("film") == 73);
-
-    HistoryAlbumStruct series = Watched("series", 0, "");
-    for (const auto& [episode, progress] : {std::pair("left", 30), std::pair("next", 0)}) {
-        series.contentEpisodeId = episode;
-        series.progress = progress;
-        history.PutPlace(series, now());
-    }
-    CHECK(place("series") == 0);
-    REQUIRE(history.FindEpisode("left"));
-    CHECK(history.FindEpisode("left")->progress == 30);
-    history.Delete([](const auto& record) { return record.contentId == "series"; });
-    CHECK_FALSE(history.FindEpisode("left"));
-
-    // The viewer's sign-in has ended meanwhile.
-    watch("film", 80, now(), "7");
-    CHECK(place("film") == 73);
-    SignIn(7);
-    history.FollowViewer();
-    CHECK(place("film") == 80);
-
-    CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
 }
 
 TEST_CASE("downloads are kept by user, episode and quality")

@@ -4,8 +4,6 @@
 
 #include <chrono>
 #include <cstdlib>
-#include <ctime>
-#include <sys/syscall.h>
 #include <unistd.h>
 
 #include "ZQClient/core/EventBus.h"
@@ -13,15 +11,6 @@
 #include "tests/player-window/Theatre.h"
 #include "utility/String.h"
 #include "utility/Time.h"
-
-// Of the machine's clocks, one stands still while it sleeps.
-extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept
-{
-    const int result = static_cast<int>(syscall(SYS_clock_gettime, clock, time));
-    if (result == 0 && clock == CLOCK_BOOTTIME)
-        time->tv_sec += Theatre::slept;
-    return result;
-}
 
 namespace {
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <fstream>
 #include <functional>
 #include <string>
@@ -14,6 +13,7 @@
 #include "tests/desktop/Desktop.h"
 #include "tests/support/ClientThreads.h"
 #include "tests/support/FakeViewer.h"
+#include "tests/support/MachineSleep.h"
 #include "tests/support/StandIn.h"
 #include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
@@ -67,7 +67,7 @@ public:
         return dynamic_cast<Type&>(*ui::Window::FromHandle(window)->FindControl(name));
     }
 
-    static inline std::atomic<int> slept = 0; // seconds, as the machine tells it
+    static inline std::atomic<int>& slept = machine_slept;
 
     // Set them before the first Run.
     static inline std::string usage_address;            // where usage events go

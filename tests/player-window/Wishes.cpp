@@ -252,6 +252,22 @@ TEST_CASE("A step back after a long pause counts, though the clock tells its pla
     });
 }
 
+TEST_CASE("Who goes back with the arrow keys in a long pause, and closes the player, comes back there")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 60'000, 1, {});
+        REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 61'000; }));
+        player.Pause(PLAY_STATE_PAUSED);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        Theatre::slept += 60;
+        player.SeekBy(-30);
+        player.ClosePlayer();
+        CHECK(CLocalData::GetInstance().GetWatchHistory().Find(kSeries)->progress < 40);
+        CZQClientEnvManager::GetInstance().SetServerTime(utility::time::GetCurrentTimestampInMS());
+    });
+}
+
 TEST_CASE("A film waits for a viewer who has to sign in again, and has watched on where they are signed in")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
@@ -418,11 +434,11 @@ TEST_CASE("What plays over a sign-in becomes the viewer's, though the service ha
         REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 2000; }));
         service.Control("POST", "weather", R"({"path": "/user/behavior/pc/history/findLimit", "part": 0, "times": 1})");
         viewer.SignIn(service);
-        history.OnViewerChanged();
+        history.FollowViewer();
         bool is_told = false;
         history::Sync([&](const std::string&) { is_told = true; });
         REQUIRE(Theatre::WaitUntil([&] { return is_told; }));
-        CHECK_FALSE(history::IsKnown());
+        CHECK_FALSE(history.IsKnown());
         player.SeekTo(100'000);
         CHECK(Theatre::WaitUntil([&] { return history.Find("1005") && history.Find("1005")->progress >= 100; }));
         player.ClosePlayer();

@@ -2,6 +2,7 @@
 
 #include <glog/logging.h>
 
+#include <chrono>
 #include <filesystem>
 
 #include "ZQClient/core/Language.h"
@@ -107,9 +108,10 @@ void CZQClientEnvManager::SetServerTime(std::uint64_t milliseconds)
 
 std::int64_t CZQClientEnvManager::GetServerTimestamp() const
 {
+    using namespace std::chrono;
     std::lock_guard lock(clock_mutex_);
     if (server_time_ms_ == 0)
-        return utility::time::GetCurrentTimestampInMS();
+        return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
     return server_time_ms_ + (utility::time::GetTickCountInMS() - sync_tick_);
 }
 

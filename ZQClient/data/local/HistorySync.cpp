@@ -25,7 +25,6 @@ int deletions_running = 0;
 constexpr std::uint64_t kFresh = 60'000; // milliseconds
 constexpr std::uint64_t kPatience = 10'000;
 std::uint64_t due_at = 0; // of utility::time::GetTickCountInMS
-std::string known_token;  // of the viewer whose list has come
 
 WatchHistory& Local()
 {
@@ -111,7 +110,6 @@ void Sync(std::function<void(const std::string& answer)> done)
                     is_news = Merge(std::move(*records));
                     Local().TakeAlong();
                     due_at = utility::time::GetTickCountInMS() + kFresh;
-                    known_token = token;
                 }
                 if (Upload() || is_news)
                     CEventBus::Instance().NotifyNumber(EVENT_ID_HISTORY_RENEWED, 0);
@@ -123,11 +121,6 @@ void Sync(std::function<void(const std::string& answer)> done)
 bool IsSyncDue()
 {
     return IsViewerSignedIn() && utility::time::GetTickCountInMS() >= due_at;
-}
-
-bool IsKnown()
-{
-    return IsViewerSignedIn() && known_token == GetViewerToken();
 }
 
 bool Upload()

@@ -17,13 +17,11 @@ using Done = std::function<void(const wchar_t* failure)>; // a language id, null
 // What can be shown and played, newest first.
 Records Newest(std::size_t most = 200);
 
-// Takes in the service's records, then uploads ours. The bus tells when one has learned from the other. Then the callback
-// gets the answer, empty when none came.
+// Takes in the service's records, then uploads ours. The bus tells when one has learned from the other. Then the
+// callback gets the answer, empty when none came.
 void Sync(std::function<void(const std::string& answer)> done);
 // Whether the viewer may have watched on elsewhere since the last answer.
 bool IsSyncDue();
-// Whether the service has told what this viewer has watched.
-bool IsKnown();
 // Only the second half: what the service does not have yet. False when that is nothing.
 bool Upload();
 

@@ -46,7 +46,7 @@ CLocalData::~CLocalData() = default;
 bool CLocalData::Init()
 {
     WatchHistory& history = *watch_history_;
-    WhenViewerChanges(*this, [&] { history.OnViewerChanged(); });
+    WhenViewerChanges(*this, [&] { history.FollowViewer(); });
     WhenAnnounced(*this, EVENT_ID_LOGOUT, [&](void* value) {
         if (const auto* user = static_cast<const login::UserInfo*>(value))
             history.OnSignedOut(std::to_string(user->userId));

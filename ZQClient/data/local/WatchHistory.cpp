@@ -19,12 +19,19 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr std::uint64_t kKept = 60ULL * 24 * 3600 * 1000; // milliseconds
+constexpr std::uint64_t kSameTime = 10;                   // milliseconds; two clocks count
 constexpr int kComingOut = 1;                             // a series that gets more episodes
 
 // On the service's clock, by which the places of all devices are compared.
 std::uint64_t TimeOf(std::uint64_t ticks)
 {
     return CZQClientEnvManager::GetInstance().GetServerTimestamp() - (GetTickCountInMS() - ticks);
+}
+
+void PutInto(WatchHistory::Records& records, WatchHistory::Record record)
+{
+    std::erase_if(records, [&](const auto& old) { return old.contentId == record.contentId; });
+    records.insert(std::ranges::lower_bound(records, record, NewerFirst), std::move(record));
 }
 
 } // namespace
@@ -80,47 +87,36 @@ void WatchHistory::Put(Record record)
         }
     }
     Note({{{record.uid, record.contentId}, record}});
-    std::erase_if(records_, [&](const Record& old) { return old.contentId == record.contentId; });
-    records_.insert(std::ranges::lower_bound(records_, record, NewerFirst), record);
+    PutInto(records_, std::move(record));
 }
 
-void WatchHistory::PutPlace(Record record, std::uint64_t moved_at)
+void WatchHistory::PutPlace(Record record, std::uint64_t time)
 {
-    const Record* before = record.uid == GetOwner() ? Find(record.contentId) : nullptr;
-    const bool is_there = before && before->contentEpisodeId == record.contentEpisodeId;
-    const bool has_moved = moved_at > std::exchange(settled_at_, GetTickCountInMS());
-    if (!has_moved || (is_there && before->progress == record.progress)) {
-        if (is_there) { // speed and quality can be chosen in a pause, too
-            Record same = *before;
-            same.rate = record.rate;
-            same.definition = record.definition;
-            Put(std::move(same));
-        }
-        return;
-    }
-    record.timestamp = TimeOf(moved_at);
+    record.timestamp = TimeOf(time);
     if (record.uid != GetOwner()) {
-        if (record.uid.empty()) { // somebody has signed in over the film
-            std::erase_if(signed_out_, [&](const Record& old) { return old.contentId == record.contentId; });
-            signed_out_.push_back(record);
-        }
+        if (signed_out_ && record.uid.empty()) // somebody has signed in over the film
+            PutInto(*signed_out_, record);
         return Note({{{record.uid, record.contentId}, record}});
     }
 
-    if (before) {
-        if (before->timestamp > record.timestamp && is_time_known_ && before->timestamp <= TimeOf(settled_at_))
-            return;
-        // Or a wrong clock's time would bring the place before back.
+    const Record* before = Find(record.contentId);
+    if (before ? IsNewer(*before, time) : time <= deleted_at_)
+        return;
+    if (before) // or a wrong clock's time would bring it back
         record.timestamp = std::max(record.timestamp, before->timestamp + 1);
-    }
     if (!is_time_known_)
-        moved_at_[record.contentId] = moved_at;
+        moved_at_[record.contentId] = time;
     Put(std::move(record));
+}
+
+// A time that is still to come was a wrong clock's.
+bool WatchHistory::IsNewer(const Record& place, std::uint64_t time)
+{
+    return place.timestamp > TimeOf(time) + kSameTime && place.timestamp <= TimeOf(GetTickCountInMS());
 }
 
 void WatchHistory::Delete(const std::function<bool(const Record&)>& which)
 {
-    settled_at_ = GetTickCountInMS(); // a film that stands still does not bring its title back
     std::erase_if(left_, [&](const auto& place) { return which(place.second); });
     Records kept = records_;
     std::erase_if(kept, which);
@@ -143,6 +139,8 @@ bool WatchHistory::Replace(Records records)
     }
     for (const auto& [content_id, record] : before)
         changes[{record->uid, content_id}] = std::nullopt;
+    if (!before.empty())
+        deleted_at_ = GetTickCountInMS(); // a film that stands still does not bring its title back
     const bool has_changed = !changes.empty();
     Note(std::move(changes));
     std::ranges::stable_sort(records, NewerFirst);
@@ -160,20 +158,16 @@ void WatchHistory::Leave(const Record& before, const Record& now)
 
 void WatchHistory::FollowViewer()
 {
-    if (owner_ != GetOwner())
-        Load();
-}
-
-void WatchHistory::OnViewerChanged()
-{
-    if (owner_ == "" && !GetOwner().empty())
+    if (owner_ == GetOwner())
+        return;
+    if (owner_ == "" && IsViewerSignedIn())
         signed_out_ = records_;
-    FollowViewer();
+    Load();
 }
 
 void WatchHistory::TakeAlong()
 {
-    for (Record& record : std::exchange(signed_out_, {})) {
+    for (Record& record : std::exchange(signed_out_, std::nullopt).value_or(Records())) {
         if (!record.uid.empty())
             continue;                                           // the device's are there for everybody
         Note({{{record.uid, record.contentId}, std::nullopt}}); // or it would become the place of whoever signs in next
@@ -255,7 +249,7 @@ bool WatchHistory::Write()
 void WatchHistory::OnSignedOut(const std::string& owner)
 {
     std::erase_if(records_, [&](const Record& record) { return record.uid == owner; });
-    signed_out_.clear();
+    signed_out_.reset();
     owner_.reset();
     Write();
     database_.Run("DeleteHistory", "delete local history data failed, ", [&](soci::session& session) {

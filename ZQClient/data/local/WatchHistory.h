@@ -42,17 +42,18 @@ public:
 
     void Put(Record record);       // in place of what its title had
     bool Replace(Records records); // all; what is not among them is deleted. False when they are as before
-    // A film that plays here has last moved at that time, of utility::time::GetTickCountInMS. The newer place counts:
-    // what was watched elsewhere since, or deleted, stays so. A film belongs to the viewer whom its record names.
-    void PutPlace(Record record, std::uint64_t moved_at);
+    // The viewer whom the record names was there at that time, of utility::time::GetTickCountInMS. What was watched
+    // elsewhere since, or deleted, stays so.
+    void PutPlace(Record record, std::uint64_t time);
+    static bool IsNewer(const Record& place, std::uint64_t time);
     void Delete(const std::function<bool(const Record&)>& which); // at once, and for good
 
     void Load();         // the list of who watches now
     void FollowViewer(); // loads when that is another than before
-    void OnViewerChanged();
     // What was watched signed out goes with whoever signs in then, but for titles in which they are as far, or have
-    // watched since. The service has told now which these are.
+    // watched since. That is known once the service has told.
     void TakeAlong();
+    bool IsKnown() const { return !signed_out_; }
     // Keeps only what the service does not have yet.
     void OnSignedOut(const std::string& owner);
     // The service has told its time: only now it is known what is too old, or what a wrong clock has noted.
@@ -69,11 +70,11 @@ private:
     Database& database_;
     Records records_;
     std::map<std::string, Record> left_; // by episode
-    Records signed_out_;                 // waits for TakeAlong
+    std::optional<Records> signed_out_;  // waits for TakeAlong
     std::optional<std::string> owner_;   // of the records; none when some of theirs may be missing
     bool is_time_known_ = false;
     std::map<std::string, std::uint64_t> moved_at_; // by title, of what was noted before the time was known
-    std::uint64_t settled_at_ = 0;                  // what has not moved since then is noted, or deleted
+    std::uint64_t deleted_at_ = 0;
     std::mutex unwritten_mutex_;
     Changes unwritten_;
 };

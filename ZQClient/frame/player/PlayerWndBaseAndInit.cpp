@@ -30,8 +30,6 @@ namespace {
 
 constexpr double kShareOfMonitor = 0.8333;
 constexpr int kSavesUntilUpload = 30;
-constexpr int kSavesUntilTheirs = 36; // three minutes
-constexpr std::uint64_t kLongStandMs = 30'000;
 
 } // namespace
 
@@ -280,64 +278,44 @@ bool CPlayerWndBaseAndInit::IsBeingWatched() const
     return front_.record.firstFrameTime != 0 || front_.record.isContinuousPlay;
 }
 
-bool CPlayerWndBaseAndInit::HasStoodLong() const
+bool CPlayerWndBaseAndInit::IsPausedByTrial() const
 {
-    return utility::time::GetTickCountInMS() - moved_at_ms_ >= kLongStandMs;
+    return wish_.pause == PLAY_STATE_PAUSED_FOR_VIP || wish_.pause == PLAY_STATE_PAUSED_FOR_LOGIN;
 }
 
-void CPlayerWndBaseAndInit::SaveHistory(bool force_upload, bool local_only, float rate, int position_ms,
-                                        int duration_ms)
+channel::HistoryAlbumStruct CPlayerWndBaseAndInit::DescribePlace() const
 {
     const PlayRecord& record = front_.record;
-    if (duration_ms < 1)
-        duration_ms = record.durationMs;
-    if (position_ms < 1)
-        position_ms = std::max(wish_.position_ms, 0);
-    else
-        moved_at_ms_ = utility::time::GetTickCountInMS(); // it has just come there
-    if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || duration_ms < 1)
+    const auto episode = std::ranges::find(drama_detail_.episodeVo, wish_.episode_id, &channel::EpisodeStruct::id);
+    channel::HistoryAlbumStruct place;
+    place.contentId = wish_.drama_id;
+    place.contentEpisodeId = wish_.episode_id;
+    place.contentTitle = drama_detail_.name;
+    place.category = wish_.category;
+    place.episodeNo = episode == drama_detail_.episodeVo.end() ? 1 : episode->seriesNo;
+    place.horizontalUrl =
+        drama_detail_.coverHorizontalUrl.empty() ? drama_detail_.coverVerticalUrl : drama_detail_.coverHorizontalUrl;
+    place.totalDuration = record.durationMs / 1000;
+    place.progress = HasEnded(play_state_) ? place.totalDuration : std::max(wish_.position_ms, 0) / 1000;
+    // What a downloaded episode has is no choice for the next one from the service.
+    place.definition =
+        record.isOnline ? record.definition : CZQClientEnvManager::GetInstance().GetSettings().player.quality;
+    place.rate = wish_.speed;
+    place.cornerInfoList = drama_detail_.cornerInfoList;
+    place.score = drama_detail_.score;
+    return place;
+}
+
+void CPlayerWndBaseAndInit::SaveHistory(bool force_upload)
+{
+    const PlayRecord& record = front_.record;
+    if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || record.durationMs < 1)
         return;
     if (channel::IsComing(drama_detail_)) // a trailer is no place in the film or series
         return;
-    // What has never come leaves the place in another episode as it is.
-    WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
-    const auto* before = history.Find(record.dramaId);
-    if (!IsBeingWatched() && before && before->contentEpisodeId != record.episodeId)
-        return;
-
-    const auto episode = std::ranges::find(drama_detail_.episodeVo, record.episodeId, &channel::EpisodeStruct::id);
-
-    channel::HistoryAlbumStruct row;
-    row.contentId = record.dramaId;
-    row.contentEpisodeId = record.episodeId;
-    row.contentTitle = drama_detail_.name;
-    row.category = record.category;
-    row.episodeNo = episode == drama_detail_.episodeVo.end() ? 1 : episode->seriesNo;
-    row.horizontalUrl =
-        drama_detail_.coverHorizontalUrl.empty() ? drama_detail_.coverVerticalUrl : drama_detail_.coverHorizontalUrl;
-    row.totalDuration = duration_ms / 1000;
-    row.progress = position_ms / 1000;
-    // What a downloaded episode has is no choice for the next one from the service.
-    row.definition =
-        record.isOnline ? record.definition : CZQClientEnvManager::GetInstance().GetSettings().player.quality;
-    row.rate = rate < 0.1f ? wish_.speed : rate;
-    row.cornerInfoList = drama_detail_.cornerInfoList;
-    row.score = drama_detail_.score;
-
-    // Who signs in over a film has watched it. If they are further on already, they may have signed in to go on there:
-    // it is theirs only when they stay with it.
-    if (viewer_.empty() && history::IsKnown() &&
-        (!before || !WatchHistory::IsAhead(*before, row) || ++saves_over_place_ > kSavesUntilTheirs))
-        viewer_ = WatchHistory::GetOwner();
-    if (viewer_.empty() && history::IsKnown())
-        return; // what is nobody's goes to whoever signs in next
-    if (viewer_.empty() && history::IsSyncDue())
-        history::Sync([](const std::string&) {}); // the service did not answer when they signed in
-    row.uid = viewer_;
-
+    place_.Save(DescribePlace());
     ++history_save_count_;
-    history.PutPlace(std::move(row), moved_at_ms_);
-    if (!local_only && IsViewerSignedIn() && (force_upload || history_save_count_ % kSavesUntilUpload == 0))
+    if (IsViewerSignedIn() && (force_upload || history_save_count_ % kSavesUntilUpload == 0))
         history::Upload();
 }
 

@@ -11,6 +11,7 @@
 #include "ZQClient/data/channel/DramaDetailStruct.h"
 #include "ZQClient/data/channel/HistoryStruct.h"
 #include "ZQClient/data/ipc/IPCMessage.h"
+#include "ZQClient/data/local/FilmPlace.h"
 #include "player/Subtitle.h"
 #include "uikit/controls/Button.h"
 #include "uikit/controls/Label.h"
@@ -131,12 +132,12 @@ protected:
     virtual void SetPlayState(int state, int sub_state = -1); // and tells the event bus
 
     // ---- Watch progress
-    bool IsBeingWatched() const; // it has a picture, or went on by itself after what had
-    bool HasStoodLong() const;   // so long that its viewer can have watched on elsewhere
-    // Writes how far the episode was watched, unless that has been written. Below 1 (0.1 for the rate) means what the
-    // window knows itself. Now and then, and when it is forced, what waits for the service goes there too.
-    void SaveHistory(bool force_upload, bool local_only = false, float rate = 0, int position_ms = 0,
-                     int duration_ms = 0);
+    bool IsBeingWatched() const;                       // it has a picture, or went on by itself after what had
+    bool IsPausedByTrial() const;                      // strangers, or those who are no members, may watch no further
+    channel::HistoryAlbumStruct DescribePlace() const; // the wished one, as the history has it
+    // Writes how far the episode was watched. Now and then, and when it is forced, what waits for the service goes
+    // there too.
+    void SaveHistory(bool force_upload);
     int GetLocalHistoryProgress(const std::string& episode_id) const; // seconds
 
     static std::int64_t NowInMs();                            // since 1970
@@ -183,9 +184,7 @@ protected:
     int play_state_ = PLAY_STATE_CLOSED;
     int play_sub_state_ = 0;
     std::uint64_t page_view_start_ms_ = 0; // of utility::time::GetTickCountInMS
-    std::uint64_t moved_at_ms_ = 0;        // the same; when the film last ran, or the viewer led it elsewhere
-    std::string viewer_;                   // in whose history it is; see WatchHistory::GetOwner
-    int saves_over_place_ = 0;             // while who has signed in over the film has a place further on
+    FilmPlace place_;
 
 private:
     void InitWindow() override;

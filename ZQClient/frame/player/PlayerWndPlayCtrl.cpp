@@ -52,7 +52,7 @@ bool CPlayerWndPlayCtrl::Start()
         return RePlay();
     if (wish_.pause == 0 || !IsUnderway(play_state_))
         return false;
-    const bool has_said_so = wish_.pause == PLAY_STATE_PAUSED_FOR_VIP || wish_.pause == PLAY_STATE_PAUSED_FOR_LOGIN;
+    const bool has_said_so = IsPausedByTrial();
     if (IsStreaming(play_state_) && IsTrialOver()) {
         if (!has_said_so)
             EndTrial();
@@ -115,13 +115,15 @@ void CPlayerWndPlayCtrl::SeekToRatio(float ratio)
 
 void CPlayerWndPlayCtrl::SeekBy(int seconds)
 {
-    const std::uint64_t moved_at = HasStoodLong() ? moved_at_ms_ : 0;
-    SeekTo(wish_.position_ms + seconds * 1000);
-    if (moved_at != 0 && wish_.pause != 0)
-        moved_at_ms_ = moved_at; // a step from an old place makes it no newer
+    Seek(wish_.position_ms + seconds * 1000, true);
 }
 
 void CPlayerWndPlayCtrl::SeekTo(int ms)
+{
+    Seek(ms, false);
+}
+
+void CPlayerWndPlayCtrl::Seek(int ms, bool is_step)
 {
     if (wish_.position_ms < 0 || (!IsUnderway(play_state_) && !HasEnded(play_state_)))
         return;
@@ -131,7 +133,8 @@ void CPlayerWndPlayCtrl::SeekTo(int ms)
     const int last = limit > 0 ? std::max(limit, wish_.position_ms) : length > 0 ? length - 1 : std::max(ms, 0);
     wish_.position_ms = std::clamp(ms, 0, last);
     wish_.goes_on = false; // the viewer has chosen
-    moved_at_ms_ = utility::time::GetTickCountInMS();
+    if (IsBeingWatched())
+        is_step ? place_.Stepped() : place_.Moved();
     ShowPosition();
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_SEEKED, wish_.position_ms / 1000);
     if (HasEnded(play_state_))

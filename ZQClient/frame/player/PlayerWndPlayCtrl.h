@@ -52,5 +52,6 @@ protected:
     std::string former_quality_;     // of other films, before the choice whose stream is on its way
 
 private:
+    void Seek(int ms, bool is_step);
     void LoadNextSubtitle(std::vector<channel::SubTitleStruct> left, bool select);
 };

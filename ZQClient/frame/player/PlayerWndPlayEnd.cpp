@@ -7,8 +7,9 @@
 void CPlayerWndPlayEnd::OnEpisodeEnded()
 {
     InternalStopBack(); // another quality would begin it again
-    SaveHistory(true, false, 0, front_.record.durationMs);
+    place_.Moved();
     SetPlayState(PLAY_STATE_ENDED);
+    SaveHistory(true);
     SendVideoPlay(true);
     ShowByItself([this] {
         if (PlayNextEpisode(true))

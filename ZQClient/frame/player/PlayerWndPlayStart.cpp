@@ -30,8 +30,6 @@ constexpr const char* kLowestDefinition = "QUIBO_LD";
 constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
 
-constexpr int kSamePlaceMs = 3000;
-constexpr int kSameTimeMs = 10;                             // without the service, two clocks count
 constexpr std::chrono::milliseconds kLongestQuestion{4000}; // that a film waits for
 constexpr std::chrono::milliseconds kLongestOfFile{1500};   // it needs no service
 constexpr std::chrono::milliseconds kBeforeNextQuestion{500};
@@ -142,23 +140,23 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
     if (wish.pause != PLAY_STATE_PAUSED || places_.HasUsed())
         wish.pause = 0; // what the film waited for is over by then
     const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
-    return ToWeakCallback([this, wish, is_small, moved_at = moved_at_ms_,
-                           known = wish.is_online ? channel::DramaDetailStruct() : drama_detail_] {
-        Stop(0);
-        ForgetAlbum(wish.title);
-        if (is_small)
-            EnterSmallWindowMode();
-        wish_ = wish;
-        moved_at_ms_ = moved_at;
-        GoOn([this, known] { PlayWish(wish_, known); });
-    });
+    return ToWeakCallback(
+        [this, wish, is_small, place = place_, known = wish.is_online ? channel::DramaDetailStruct() : drama_detail_] {
+            Stop(0);
+            ForgetAlbum(wish.title);
+            if (is_small)
+                EnterSmallWindowMode();
+            wish_ = wish;
+            place_ = place;
+            GoOn([this, known] { PlayWish(wish_, known); });
+        });
 }
 
 void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& known)
 {
     const bool is_loaded =
         wish.is_online && wish_.is_online && wish.drama_id == wish_.drama_id && !drama_detail_.episodeVo.empty();
-    const bool is_newest = is_loaded && IsBeingWatched() && !HasStoodLong(); // nobody has watched it elsewhere since
+    const bool is_newest = is_loaded && IsBeingWatched() && !place_.MayBeOld(IsPausedByTrial());
     CompleteWish(wish, is_loaded);
     Prepare(wish);
     if (!is_loaded) {
@@ -270,11 +268,8 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     record.isFullScreen = IsFullScreen();
     play_info_ = {};
     front_.video_size = {};
-    page_view_start_ms_ = moved_at_ms_ = utility::time::GetTickCountInMS();
-    if (!wish.is_continuous) {
-        viewer_ = WatchHistory::GetOwner();
-        saves_over_place_ = 0;
-    }
+    page_view_start_ms_ = utility::time::GetTickCountInMS();
+    wish.is_continuous ? place_.Moved() : place_.Begin();
 
     if (cover_) {
         cover_->ClearDanmu();
@@ -308,14 +303,14 @@ bool CPlayerWndPlayStart::Start()
 // From its older place the film would take the newer one away from all devices.
 void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
 {
-    if (!HasStoodLong() && !HasNewViewer())
+    if (!place_.MayBeOld(IsPausedByTrial()))
         return here();
     const auto go_on = [this, here] {
         places_.Cancel();
         if (cover_)
             cover_->ShowLoading(IsLoading(play_state_)); // the film may stay as it is, as at the end of a trial
-        const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
-        if (!place || !IsNewerPlace(*place))
+        const auto* place = place_.FindNewer(DescribePlace(), IsPausedByTrial());
+        if (!place)
             return here();
         if (!wish_.is_online) { // the file may be all that there is
             if (place->contentEpisodeId == wish_.episode_id) {
@@ -350,27 +345,6 @@ void CPlayerWndPlayStart::AskForPlaces(const std::function<void()>& then)
         RunLater(
             kBeforeNextQuestion, [=, this] { AskForPlaces(then); }, &places_);
     }));
-}
-
-bool CPlayerWndPlayStart::IsNewerPlace(const channel::HistoryAlbumStruct& place) const
-{
-    const auto service_now = static_cast<std::uint64_t>(CZQClientEnvManager::GetInstance().GetServerTimestamp());
-    const bool is_here =
-        place.contentEpisodeId == wish_.episode_id && std::abs(StartOf(place) - wish_.position_ms) < kSamePlaceMs;
-    if (!is_here && HasNewViewer()) {
-        const channel::EpisodeStruct* episode = FindEpisode(wish_.episode_id);
-        channel::HistoryAlbumStruct here;
-        here.episodeNo = episode ? episode->seriesNo : 0;
-        here.progress = wish_.position_ms / 1000;
-        return WatchHistory::IsAhead(place, here);
-    }
-    return !is_here && place.timestamp + utility::time::GetTickCountInMS() > service_now + moved_at_ms_ + kSameTimeMs;
-}
-
-bool CPlayerWndPlayStart::HasNewViewer() const
-{
-    const bool was_held = wish_.pause == PLAY_STATE_PAUSED_FOR_VIP || wish_.pause == PLAY_STATE_PAUSED_FOR_LOGIN;
-    return was_held && viewer_.empty() && IsViewerSignedIn();
 }
 
 void CPlayerWndPlayStart::StopEngine()

@@ -76,8 +76,6 @@ private:
     void RequestAddress();
     void GiveToEngine();
     void AskForPlaces(const std::function<void()>& then); // of other devices
-    bool IsNewerPlace(const channel::HistoryAlbumStruct& place) const;
-    bool HasNewViewer() const; // who has signed in where strangers may watch no further, and may be further on
 
     bool may_have_grown_ = false; // the album, since its episodes were loaded
 };

@@ -147,7 +147,7 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     if (std::exchange(front_.position_ms, position_ms) == wish_.position_ms) // else the viewer has gone elsewhere
         wish_.position_ms = position_ms;
     if (wish_.pause == 0)
-        moved_at_ms_ = utility::time::GetTickCountInMS();
+        place_.Moved();
     ShowPosition();
     if (is_first)
         OnFirstFrame();

@@ -134,7 +134,7 @@ Answer Service::Handle(const Request& request)
         return Control(request);
 
     const std::int64_t began = Now();
-    const json::value weather = weather_.Next(request.path);
+    const json::value weather = weather_.Next(request);
     std::string remark;
     Answer answer;
     try {

@@ -30,7 +30,8 @@ void Weather::Add(const json::value& value)
 {
     const json::object& rule = value.as_object();
     const std::lock_guard lock(mutex_);
-    rules_.push_back({json::value_to<std::string>(rule.at("path")), Effect<int>(value, "times").value_or(-1), value});
+    rules_.push_back({json::value_to<std::string>(rule.at("path")), Effect<std::string>(value, "query").value_or(""),
+                      Effect<int>(value, "times").value_or(-1), value});
 }
 
 void Weather::Clear()
@@ -39,11 +40,11 @@ void Weather::Clear()
     rules_.clear();
 }
 
-json::value Weather::Next(const std::string& path)
+json::value Weather::Next(const Request& request)
 {
     const std::lock_guard lock(mutex_);
     for (auto rule = rules_.begin(); rule != rules_.end(); ++rule) {
-        if (!PathMatches(rule->path, path))
+        if (!PathMatches(rule->path, request.path) || request.query.find(rule->query) == std::string::npos)
             continue;
         json::value effects = rule->effects;
         if (rule->left > 0 && --rule->left == 0)

@@ -17,13 +17,14 @@ namespace standin {
 // Bad days on request, and a record of what was asked.
 class Weather {
 public:
-    // One rule, as the control path takes it: "path" ("/home/pc/getHome", "/cms/*" or "*"), "times" (how often,
-    // always when missing) and what happens to the answer. README.md lists the effects.
+    // One rule, as the control path takes it: "path" ("/home/pc/getHome", "/cms/*" or "*"), "query" (what is asked for
+    // there, anything when missing), "times" (how often, always when missing) and what happens to the answer. README.md
+    // lists the effects.
     void Add(const boost::json::value& rule);
     void Clear();
 
     // The rule for this request, counted as used; null when the day is good.
-    boost::json::value Next(const std::string& path);
+    boost::json::value Next(const Request& request);
 
     // What a rule does to a whole answer on its way.
     void Spoil(const boost::json::value& rule, Answer& answer);
@@ -35,6 +36,7 @@ public:
 private:
     struct Rule {
         std::string path;
+        std::string query; // a part of it
         int left = -1;
         boost::json::value effects;
     };

@@ -325,9 +325,9 @@ TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody h
         constexpr const char* kPlaces = R"({"path": "/user/behavior/pc/history/findLimit", "times": 1, "delay": )";
         watch_elsewhere(2, 50);
         service.Control("POST", "weather", // after the details of the series, while a page takes longer
-                        R"([{"path": "/cms/pc/search/hot", "times": 1, "delay": 6000}, )" + std::string(kPlaces) +
+                        R"([{"path": "/home/pc/getHome", "times": 1, "delay": 6000}, )" + std::string(kPlaces) +
                             "1000}]");
-        CDataCenter::GetInstance().RequestHotSearch({}, [](const std::string&) {});
+        CDataCenter::GetInstance().RequestHomePage({}, "101", [](const std::string&) {});
         player.Play(kSeries, 1, {}, {}, 0);
         plays("1001002", 50, 70);
         player.ClosePlayer();

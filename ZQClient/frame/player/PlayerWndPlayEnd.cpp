@@ -58,7 +58,7 @@ bool CPlayerWndPlayEnd::RePlay()
 {
     if (front_.record.url.empty())
         return false;
-    places_.Cancel();
+    question_.Cancel();
     SendVideoPlay(false);
     HideTryWatchEndWindows();
     wish_.position_ms = wish_.pause = 0;

@@ -11,9 +11,7 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
-#include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
-#include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/cards/CardActions.h"
@@ -30,11 +28,6 @@ constexpr const char* kLowestDefinition = "QUIBO_LD";
 constexpr int kBusinessWithMarks = 9;
 constexpr int kNoCategory = -2; // of what is on no list
 
-constexpr std::chrono::milliseconds kLongestQuestion{4000}; // that a film waits for
-constexpr std::chrono::milliseconds kLongestOfFile{1500};   // it needs no service
-constexpr std::chrono::milliseconds kBeforeNextQuestion{500};
-constexpr std::chrono::milliseconds kUntilAskedToSignIn{8000};
-
 Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid, const PlaySourceInfo& source,
               int start_ms, float rate, const std::string& definition)
 {
@@ -45,6 +38,14 @@ Wish MakeWish(const std::string& drama_id, int category, const std::string& uuid
             .definition = definition,
             .uuid = uuid,
             .source = source};
+}
+
+void GoTo(const channel::HistoryAlbumStruct& place, Wish& wish)
+{
+    wish.episode_id = place.contentEpisodeId;
+    wish.episode_index = place.episodeNo;
+    wish.position_ms = StartOf(place);
+    wish.goes_on = true;
 }
 
 bool IsNearEnd(int position_ms, int length_ms)
@@ -137,7 +138,7 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
         return [] {}; // its end would count as watched again, and take a newer place away
     Wish wish = wish_;
     wish.is_continuous = false; // whoever is here then begins it, and needs its window
-    if (wish.pause != PLAY_STATE_PAUSED || places_.HasUsed())
+    if (wish.pause != PLAY_STATE_PAUSED || question_.IsOpen())
         wish.pause = 0; // what the film waited for is over by then
     const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;
     return ToWeakCallback(
@@ -154,76 +155,37 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
 
 void CPlayerWndPlayStart::PlayWish(Wish wish, const channel::DramaDetailStruct& known)
 {
-    const bool is_loaded =
-        wish.is_online && wish_.is_online && wish.drama_id == wish_.drama_id && !drama_detail_.episodeVo.empty();
-    const bool is_newest = is_loaded && IsBeingWatched() && !place_.MayBeOld(IsPausedByTrial());
-    CompleteWish(wish, is_loaded);
-    Prepare(wish);
-    if (!is_loaded) {
-        ForgetAlbum(wish.title);
-        drama_detail_ = known;
-    }
-    SendVideoPlayProcess(STAGE_REQUESTED);
-    if (wish.is_online && !is_loaded)
-        return RequestDetail();
-    may_have_grown_ = is_loaded;
+    // Nobody has watched on elsewhere while it plays here.
+    const bool is_newest = HasAlbumOf(wish) && IsBeingWatched() && !place_.MayBeOld(IsPausedByTrial());
+    Prepare(std::move(wish), known);
     if (!is_newest)
         AskWhereStopped();
     Begin();
+}
+
+bool CPlayerWndPlayStart::HasAlbumOf(const Wish& wish) const
+{
+    return wish.is_online && wish_.is_online && wish.drama_id == wish_.drama_id && !drama_detail_.episodeVo.empty();
 }
 
 // What the viewer has not chosen begins where they stopped, on whatever device: from an older place the film would take
 // the newer one away from all of them.
 void CPlayerWndPlayStart::AskWhereStopped()
 {
-    places_.Cancel();
-    const bool is_chosen = wish_.position_ms >= 0 && !wish_.goes_on;
-    if (is_chosen || wish_.drama_id.empty() || !IsViewerSignedIn())
-        return;
-    LimitQuestion();
-    AskForPlaces([this] {
-        TakeNewestPlace();
-        BeginHere();
-    });
-}
-
-// A film that still lacks its details loses nothing by waiting on.
-void CPlayerWndPlayStart::LimitQuestion()
-{
-    const auto end = [this] {
-        const bool needs_details =
-            wish_.is_online && drama_detail_.episodeVo.empty() && play_state_ == PLAY_STATE_REQUESTING;
-        needs_details ? LimitQuestion() : BeginHere();
-    };
-    RunLater(wish_.is_online ? kLongestQuestion : kLongestOfFile, end, &places_);
-}
-
-void CPlayerWndPlayStart::BeginHere()
-{
-    if (!places_.HasUsed())
-        return;
-    places_.Cancel();
-    Begin();
-}
-
-void CPlayerWndPlayStart::TakeNewestPlace()
-{
-    const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
-    if (!place || !wish_.goes_on)
-        return;
-    wish_.episode_id = place->contentEpisodeId;
-    wish_.episode_index = place->episodeNo;
-    wish_.position_ms = StartOf(*place);
+    if (wish_.position_ms < 0 || wish_.goes_on)
+        question_.Ask(wish_.drama_id, wish_.is_online);
 }
 
 void CPlayerWndPlayStart::Begin()
 {
-    if (places_.HasUsed())
-        return;
-    if (!wish_.is_online)
-        StartFile();
-    else if (!drama_detail_.episodeVo.empty())
-        StartEpisode();
+    if (wish_.is_online && drama_detail_.episodeVo.empty())
+        return RequestDetail();
+    question_.Await([this] {
+        const auto* place = CLocalData::GetInstance().GetWatchHistory().Find(wish_.drama_id);
+        if (place && wish_.goes_on && question_.IsAnswered())
+            GoTo(*place, wish_);
+        wish_.is_online ? StartEpisode() : StartFile();
+    });
 }
 
 // Within an album all stays as it is; another film begins as the viewer chose last.
@@ -245,8 +207,10 @@ void CPlayerWndPlayStart::CompleteWish(Wish& wish, bool is_same_album) const
 }
 
 // Ends what plays and shows the window as it is while an episode loads.
-void CPlayerWndPlayStart::Prepare(const Wish& wish)
+void CPlayerWndPlayStart::Prepare(Wish wish, const channel::DramaDetailStruct& known)
 {
+    may_have_grown_ = HasAlbumOf(wish);
+    CompleteWish(wish, may_have_grown_);
     if (IsUnderway(play_state_))
         SaveHistory(true);
     SendVideoPlay(false);
@@ -282,6 +246,11 @@ void CPlayerWndPlayStart::Prepare(const Wish& wish)
     if (!wish.is_continuous)
         ShowPlayerWindow(true);
     ShowInvalidPanel(false);
+    if (!may_have_grown_) {
+        ForgetAlbum(wish.title);
+        drama_detail_ = known;
+    }
+    SendVideoPlayProcess(STAGE_REQUESTED);
 }
 
 void CPlayerWndPlayStart::ForgetAlbum(const std::wstring& title)
@@ -305,52 +274,36 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
 {
     if (!place_.MayBeOld(IsPausedByTrial()))
         return here();
-    const auto go_on = [this, here] {
-        places_.Cancel();
+    // Who presses again waits no longer.
+    question_.IsOpen() ? question_.Cancel() : question_.Ask(wish_.drama_id, wish_.is_online);
+    if (cover_)
+        cover_->ShowLoading(true);
+    question_.Await([this, here] {
         if (cover_)
             cover_->ShowLoading(IsLoading(play_state_)); // the film may stay as it is, as at the end of a trial
         const auto* place = place_.FindNewer(DescribePlace(), IsPausedByTrial());
-        if (!place)
-            return here();
-        if (!wish_.is_online) { // the file may be all that there is
-            if (place->contentEpisodeId == wish_.episode_id) {
-                wish_.position_ms = StartOf(*place); // also of one that is yet to come back
-                SeekTo(wish_.position_ms);
-            }
-            return here();
+        if (place && wish_.is_online)
+            return GoOnAt(*place);
+        if (place && place->contentEpisodeId == wish_.episode_id) { // the file may be all that there is
+            wish_.position_ms = StartOf(*place);                    // also of one that is yet to come back
+            SeekTo(wish_.position_ms);
         }
-        PlayFromHistory(wish_.drama_id, wish_.category, place->contentEpisodeId, {}, wish_.source, StartOf(*place), 0,
-                        {});
-        BeginHere(); // which the service has just told
-    };
-    const bool can_be_elsewhere = !wish_.drama_id.empty() && IsViewerSignedIn();
-    if (!can_be_elsewhere || places_.HasUsed()) // who presses again waits no longer
-        return go_on();
-    if (cover_)
-        cover_->ShowLoading(true);
-    RunLater(wish_.is_online ? kLongestQuestion : kLongestOfFile, go_on, &places_);
-    AskForPlaces(go_on);
+        here();
+    });
 }
 
-void CPlayerWndPlayStart::AskForPlaces(const std::function<void()>& then)
+void CPlayerWndPlayStart::GoOnAt(const channel::HistoryAlbumStruct& place)
 {
-    history::Sync(places_.ToWeakCallback([=, this](const std::string& answer) {
-        if (login::check_token::IsTokenInvalid(answer)) { // who is asked to sign in again has the place only then
-            places_.Cancel();
-            return RunLater(kUntilAskedToSignIn, then, &places_);
-        }
-        if (data::WorthOf(answer) != data::Worth::Missing || !wish_.is_online) // a file needs no service
-            return then();
-        // The network takes some seconds to come back from a sleep.
-        RunLater(
-            kBeforeNextQuestion, [=, this] { AskForPlaces(then); }, &places_);
-    }));
+    Wish wish = MakeWish(wish_.drama_id, wish_.category, {}, wish_.source, -1, 0, {});
+    GoTo(place, wish);
+    Prepare(std::move(wish));
+    Begin();
 }
 
 void CPlayerWndPlayStart::StopEngine()
 {
     request_.Cancel();
-    places_.Cancel();
+    question_.Cancel();
     if (std::exchange(has_stream_, false))
         InternalStop();
 }
@@ -358,7 +311,7 @@ void CPlayerWndPlayStart::StopEngine()
 bool CPlayerWndPlayStart::Stop(int flag)
 {
     request_.Cancel();
-    places_.Cancel();
+    question_.Cancel();
     has_stream_ = false;
     return CPlayerWndPlayCtrl::Stop(flag);
 }
@@ -371,7 +324,6 @@ void CPlayerWndPlayStart::RequestDetail()
     request_.Cancel();
     drama_detail_ = {};
     may_have_grown_ = false;
-    AskWhereStopped();
     CDataCenter::GetInstance().RequestDramaDetail(
         GetViewerToken(), wish_.category, wish_.drama_id,
         request_.ToWeakCallback([this](const std::string& answer) { OnDetail(answer); }));
@@ -537,9 +489,10 @@ void CPlayerWndPlayStart::PlayAgain(int state)
 
 void CPlayerWndPlayStart::RetryStart()
 {
-    if (drama_detail_.episodeVo.empty() && !wish_.drama_id.empty())
-        return RequestDetail();
-    RequestAddress();
+    if (!wish_.is_online || !drama_detail_.episodeVo.empty())
+        return RequestAddress();
+    AskWhereStopped();
+    RequestDetail();
 }
 
 void CPlayerWndPlayStart::ShowInvalidPanel(bool show)

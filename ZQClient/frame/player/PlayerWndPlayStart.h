@@ -2,6 +2,7 @@
 
 #include "ZQClient/data/channel/DownloadTask.h"
 #include "ZQClient/data/channel/PlayInfoStruct.h"
+#include "ZQClient/data/local/PlaceQuestion.h"
 #include "ZQClient/frame/player/PlayerWndPlayCtrl.h"
 #include "ZQClient/ui/player/PlayerSkipTip.h"
 
@@ -57,25 +58,23 @@ protected:
     channel::PlayInfoStruct play_info_;
     bool is_refused_ = false;         // the service has answered, but gives no film
     nbase::WeakCallbackFlag request_; // what is waited for; only the last thing counts
-    nbase::WeakCallbackFlag places_;  // where the film begins or goes on is being asked for
+    PlaceQuestion question_;          // where the film begins or goes on
     bool has_stream_ = false;         // the engine does, though it may be one that has broken off
 
 private:
     void CompleteWish(Wish& wish, bool is_same_album) const;
-    void Prepare(const Wish& wish);
+    void Prepare(Wish wish, const channel::DramaDetailStruct& known = {});
     void ForgetAlbum(const std::wstring& title);
+    bool HasAlbumOf(const Wish& wish) const;
     void AskWhereStopped();
-    void LimitQuestion();
-    void TakeNewestPlace();
-    void BeginHere(); // without waiting for another place
-    void Begin();     // once all is there that it needs
+    void Begin(); // once it is known where, and the album is there
     void StartFile();
     void RequestDetail();
     void OnDetail(const std::string& answer);
     void StartEpisode(); // the wish's, of the album that is loaded
     void RequestAddress();
     void GiveToEngine();
-    void AskForPlaces(const std::function<void()>& then); // of other devices
+    void GoOnAt(const channel::HistoryAlbumStruct& place);
 
     bool may_have_grown_ = false; // the album, since its episodes were loaded
 };

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <string>
+
+#include "platform/nbase/WeakCallback.h"
+
+// "Where did the viewer stop, on whatever device?" A film asks it while it still loads, and then waits for the answer,
+// but not for long. The answer is in the watch history.
+//
+// UI thread.
+class PlaceQuestion {
+public:
+    // Again and again until the service has told. A file can do without it, and nobody knows what is on no list.
+    void Ask(const std::string& content_id, bool needs_service);
+    void Await(std::function<void()> then); // calls back once; at once when nothing is asked
+    void Cancel();
+
+    bool IsOpen() const { return open_.HasUsed(); }
+    bool IsAnswered() const { return is_answered_; }
+
+private:
+    void AskService(bool needs_service);
+    void EndIn(std::chrono::milliseconds time);
+    void End();
+
+    nbase::WeakCallbackFlag open_;
+    bool is_answered_ = false;
+    std::chrono::milliseconds patience_{};
+    std::function<void()> then_;
+};

@@ -48,7 +48,9 @@ struct FileServer {
 
     void Answer(TestServer::Client& client, const std::string& request)
     {
-        const File file = (std::lock_guard(mutex), current);
+        File file = (std::lock_guard(mutex), current);
+        if (request.find("/large") != std::string::npos) // beside smaller ones
+            file.size = 450'000'000;
         if (file.is_web_page)
             return client.Send("HTTP/1.1 200 OK\r\nContent-Type: text/html\r\nContent-Length: 2\r\n\r\nhi");
         const std::size_t range = request.find("bytes=");
@@ -76,6 +78,25 @@ struct FileServer {
     File current;
     std::atomic<std::int64_t> last_start = -1;
     TestServer server{[this](TestServer::Client& client, const std::string& request) { Answer(client, request); }};
+};
+
+// Lies where the downloads go. Only root can make one.
+class SmallDisk {
+public:
+    explicit SmallDisk(fs::path folder) : folder_(std::move(folder)) { fs::create_directories(folder_); }
+    ~SmallDisk() { umount2(folder_.c_str(), MNT_DETACH); }
+    SmallDisk(const SmallDisk&) = delete;
+    SmallDisk& operator=(const SmallDisk&) = delete;
+
+    bool Resize(const char* size)
+    {
+        const bool is_there = std::exchange(is_there_, true);
+        return mount("none", folder_.c_str(), "tmpfs", is_there ? MS_REMOUNT : 0, size) == 0;
+    }
+
+private:
+    fs::path folder_;
+    bool is_there_ = false;
 };
 
 // A member, a scheduler and an empty list of downloads.
@@ -117,6 +138,15 @@ public:
                 .quality = "QUIBO_LD",
                 .state = state,
                 .sort = episode};
+    }
+
+    // The episodes, a digit each.
+    static std::string Asked()
+    {
+        std::string episodes;
+        for (const boost::json::value& request : Road::Get().Noted("/app/drama/download"))
+            episodes += std::string_view(request.at("query").as_string())[std::size("episodeSid=100100") - 1];
+        return episodes;
     }
 
     void Add(const std::vector<DownloadTask>& tasks)
@@ -258,7 +288,7 @@ TEST_CASE("An address that has expired is asked for again, but not for ever")
     CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
 }
 
-TEST_CASE("What the service refuses waits until the others are there")
+TEST_CASE("What the service refuses, or cannot give, waits until the others are there")
 {
     const struct {
         const char* name;
@@ -269,6 +299,9 @@ TEST_CASE("What the service refuses waits until the others are there")
         {"no address for it", R"({"path":"/app/drama/download","times":1,"data":{}})", "1231"},
         {"no such file", R"({"path":"/films/*","times":1,"status":404})", "1231"},
         {"an address that keeps expiring", R"({"path":"/films/*","times":4,"status":403})", "1111231"},
+        {"a fault of the service", R"({"path":"/app/drama/download","times":1,"code":"B0001"})", "1231"},
+        {"a fault of its server", R"({"path":"/films/*","times":1,"status":500})", "1231"},
+        {"its server is away", R"({"path":"/films/*","times":1,"location":"http://127.0.0.1:1/"})", "1231"},
     };
     for (const auto& row : cases) {
         CAPTURE(row.name);
@@ -276,10 +309,7 @@ TEST_CASE("What the service refuses waits until the others are there")
         Road::Get().Weather(row.rule);
         downloads.Add({Downloads::Task(1), Downloads::Task(2), Downloads::Task(3)});
         REQUIRE(downloads.WaitUntil([](const auto& entries) { return entries.empty(); }));
-        std::string asked;
-        for (const boost::json::value& request : Road::Get().Noted("/app/drama/download"))
-            asked += std::string_view(request.at("query").as_string())[std::size("episodeSid=100100") - 1];
-        CHECK(asked == row.asked);
+        CHECK(Downloads::Asked() == row.asked);
     }
 }
 
@@ -330,35 +360,82 @@ TEST_CASE("Files above 2 GiB go on where they were")
 TEST_CASE("A full disk is named, before the first byte and in the middle; no download fills it to the last byte")
 {
     Downloads downloads;
-    const fs::path folder = Downloads::Folder();
-    const auto make_disk = [&](const char* size, unsigned long flags) {
-        return mount("none", folder.c_str(), "tmpfs", flags, size) == 0;
-    };
-    fs::create_directories(folder);
-    if (!make_disk("size=499m", 0)) {
+    SmallDisk disk(Downloads::Folder());
+    if (!disk.Resize("size=499m")) {
         MESSAGE("skipped: only root can make a small disk");
         return;
     }
-    const std::shared_ptr<void> unmount(nullptr, [&](void*) { umount2(folder.c_str(), MNT_DETACH); });
     downloads.files.Set({.size = 450'000'000, .is_slow = true});
     downloads.Add({Downloads::Task(1)});
     CHECK(downloads.Stands(DownloadStatus::DiskFull));
-    make_disk("size=501m", MS_REMOUNT);
+    disk.Resize("size=501m");
     downloads.Do(&CDownloadScheduler::StartDownloadTask);
     CHECK(downloads.Stands(DownloadStatus::DiskFull));
-    CHECK(fs::space(folder).available > 490'000'000);
+    CHECK(fs::space(Downloads::Folder()).available > 490'000'000);
 
     downloads.files.Set({.cut_after = 300'000});
     for (const auto& [size, status] :
          {std::pair{"size=501m", DownloadStatus::NetworkFailed}, {"size=1m", DownloadStatus::DiskFull}}) {
-        make_disk(size, MS_REMOUNT);
+        disk.Resize(size);
         downloads.Do(&CDownloadScheduler::StartDownloadTask);
         CHECK(downloads.Stands(status));
         downloads.files.Set({});
     }
-    make_disk("size=110m", MS_REMOUNT);
+    disk.Resize("size=110m");
     downloads.Do(&CDownloadScheduler::StartDownloadTask);
     CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
+}
+
+TEST_CASE("What the disk does not take says so, the others go first, and it goes on when the viewer has helped")
+{
+    const struct {
+        const char* name;
+        const char* disk;
+        const char* folder; // of the first
+        DownloadStatus says;
+        const char* asked; // the episodes
+    } cases[] = {
+        {"it is too large", "size=510m", "", DownloadStatus::DiskFull, "1321"},
+        {"its folder is gone", "size=510m", "gone/", DownloadStatus::FileFailed, "1321"},
+        {"there is no room for new ones", "size=499m", "", DownloadStatus::DiskFull, "131"},
+    };
+    for (const auto& row : cases) {
+        CAPTURE(row.name);
+        Downloads downloads;
+        const fs::path folder = Downloads::Folder();
+        SmallDisk disk(folder);
+        if (!disk.Resize(row.disk)) {
+            MESSAGE("skipped: only root can make a small disk");
+            return;
+        }
+        std::ofstream(folder / "gone") << "no folder";
+        DownloadTask first = Downloads::Task(1, DOWNLOAD_STATE_WAITING);
+        first.localPath = *row.folder ? folder / row.folder / "1.mkv" : fs::path();
+        DownloadTask begun = Downloads::Task(3, DOWNLOAD_STATE_WAITING);
+        begun.localPath = folder / "3.mkv";
+        downloads.files.Set({.is_slow = true});
+        Road::Get().Weather(R"({"path":"/films/lantern-tide/1.*","location":")" + downloads.files.server.Url("/large") +
+                            R"("})");
+        downloads.Add({first, Downloads::Task(2), begun});
+
+        const auto says = [&](const auto& entries) {
+            return std::ranges::any_of(
+                entries, [&](const auto& entry) { return entry.task.sort == 1 && entry.status == row.says; });
+        };
+        CHECK(downloads.WaitUntil([&](const auto& entries) {
+            return says(entries) && std::ranges::count(entries, DownloadStatus::Running, &DownloadProgress::status) > 0;
+        }));
+        CHECK(
+            downloads.WaitUntil([&](const auto& entries) { return says(entries) && Downloads::Asked() == row.asked; }));
+
+        disk.Resize("size=900m");
+        fs::remove(folder / "gone");
+        downloads.Do([](CDownloadScheduler& scheduler) { scheduler.LoadDownloadTask(); }); // as a look at the list does
+        CHECK(downloads.WaitUntil([](const auto& entries) {
+            return std::ranges::any_of(
+                entries, [](const auto& entry) { return entry.task.sort == 1 && entry.done > 1'000'000; });
+        }));
+    }
 }
 
 TEST_CASE("Who goes first; a deleted task leaves no file, and the next one follows")

@@ -49,7 +49,7 @@ enum class DownloadStatus {
     DiskFull,
     FileFailed,
     NetworkFailed,
-    Refused, // by the service; the others go first
+    Refused, // by the service
 };
 
 // An unfinished task as it stands in this run of the client.

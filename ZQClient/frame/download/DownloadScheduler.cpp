@@ -31,7 +31,7 @@ constexpr std::uintmax_t kLeastFreeBytes = 500 * 1024 * 1024;
 constexpr std::chrono::milliseconds kBeforeTry[] = {0ms, 500ms, 2s};
 constexpr std::chrono::minutes kBetweenFailures{1};
 constexpr std::chrono::seconds kAfterCut{2};     // of a line that has brought something
-constexpr std::chrono::seconds kAfterRefusal{1}; // mostly enough to hear whether the viewer is still a member
+constexpr std::chrono::seconds kBeforeOthers{1}; // mostly enough to hear whether the viewer is still a member
 
 // Which waiting task goes first. One that is paused is never chosen.
 constexpr int kPreference[] = {DOWNLOAD_STATE_RECEIVING, DOWNLOAD_STATE_DOWNLOADING, DOWNLOAD_STATE_WAITING,
@@ -46,6 +46,23 @@ void SetState(DownloadTask& task, int state)
 {
     if (std::exchange(task.state, state) != state)
         Data().UpdateDownloadTaskState(task);
+}
+
+bool WaitsForDisk(const DownloadProgress& entry)
+{
+    return entry.status == DownloadStatus::DiskFull || entry.status == DownloadStatus::FileFailed;
+}
+
+bool HasFailed(const DownloadProgress& entry)
+{
+    return WaitsForDisk(entry) || entry.status == DownloadStatus::NetworkFailed ||
+           entry.status == DownloadStatus::Refused;
+}
+
+// Where one file could not begin, no other can.
+bool KeepsNewOnesOut(const DownloadProgress& entry)
+{
+    return WaitsForDisk(entry) && entry.task.localPath.empty();
 }
 
 } // namespace
@@ -102,11 +119,28 @@ void CDownloadScheduler::ContinueDownloadTask()
 {
     if (current_ && current_->status == Status::Running)
         return;
-    for (const int state : kPreference) {
-        const auto next = std::ranges::find(entries_, state, [](const Entry& entry) { return entry.task.state; });
-        if (next != entries_.end())
-            return StartDownloadTask(*next);
-    }
+    // Who waits for the disk has another turn when no others are left: the viewer may have made room.
+    if (const Entry* next = FindNext(); !next || (next != current_ && HasFailed(*next)))
+        for (Entry& entry : entries_)
+            if (WaitsForDisk(entry))
+                Show(entry, Status::Waiting);
+    StartNext();
+}
+
+void CDownloadScheduler::StartNext()
+{
+    if (Entry* next = FindNext())
+        StartDownloadTask(*next);
+}
+
+CDownloadScheduler::Entry* CDownloadScheduler::FindNext()
+{
+    const bool can_begin = std::ranges::none_of(entries_, KeepsNewOnesOut);
+    for (const int state : kPreference)
+        for (Entry& entry : entries_)
+            if (entry.task.state == state && !WaitsForDisk(entry) && (can_begin || !entry.task.localPath.empty()))
+                return &entry;
+    return nullptr;
 }
 
 void CDownloadScheduler::StartDownloadTask(Entry& entry)
@@ -116,6 +150,7 @@ void CDownloadScheduler::StartDownloadTask(Entry& entry)
     step_.Cancel(); // nothing is left to wait for
     current_ = &entry;
     tries_ = 0;
+    is_address_new_ = false;
     CLoginInterface* login = GetLoginInterface();
     if (!login || !login->IsVip()) {
         LOG(ERROR) << "CDownloadScheduler::StartDownloadTask can only start download task of vip users.";
@@ -170,7 +205,7 @@ void CDownloadScheduler::DeleteDownloadTask(Entry& entry)
 void CDownloadScheduler::StartAll()
 {
     for (Entry& entry : entries_) {
-        if (entry.task.state != DOWNLOAD_STATE_PAUSED && entry.status != Status::Refused)
+        if (entry.task.state != DOWNLOAD_STATE_PAUSED && (&entry == current_ || !HasFailed(entry)))
             continue;
         SetState(entry.task, DOWNLOAD_STATE_WAITING);
         Show(entry, Status::Queued);
@@ -216,11 +251,14 @@ void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
     DownloadTask& task = current_->task;
     const std::string address = download::ReadAddress(answer);
     if (address.empty()) {
-        if (answer == "invalidate" || data::WorthOf(answer, "0000") == data::Worth::Missing)
-            return WaitForNetwork();
+        if (answer.empty() || answer == "invalidate")
+            return WaitForNetwork(kBetweenFailures);
+        if (data::WorthOf(answer, "0000") == data::Worth::Missing)
+            return PassOver(Status::NetworkFailed);
         TellOfRefusal();
-        return PassOver();
+        return PassOver(Status::Refused);
     }
+    is_address_new_ = true;
     if (task.localPath.empty() && !ChooseFile(address))
         return;
     task.downloadUrl = task.srcUrl = address;
@@ -241,11 +279,11 @@ bool CDownloadScheduler::ChooseFile(const std::string& address)
     const std::uintmax_t free = std::filesystem::space(folder, error).available;
     if (error) {
         LOG(ERROR) << "CDownloadScheduler::ChooseFile there's no video cache dir available. " << error.message();
-        return Show(*current_, Status::FileFailed), false;
+        return PassOver(Status::FileFailed), false;
     }
     if (free < kLeastFreeBytes) {
         LOG(ERROR) << "CDownloadScheduler::ChooseFile only " << free << " bytes are free.";
-        return Show(*current_, Status::DiskFull), false;
+        return PassOver(Status::DiskFull), false;
     }
     current_->task.localPath = folder / download::MakeFileName(current_->task, address);
     return true;
@@ -293,55 +331,60 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end)
     case End::AddressExpired:
         return TryAgain(&CDownloadScheduler::FetchDownloadUrl, Status::Refused);
     case End::Refused:
-        return PassOver();
+        return PassOver(Status::Refused);
     case End::FileChanged:
         task.etag.clear();
         task.fileSize = 0;
         Data().UpdateDownloadTask(task);
         return TryAgain(&CDownloadScheduler::StartTransfer, Status::NetworkFailed);
     case End::DiskFull:
-        return Show(*current_, Status::DiskFull);
+        return PassOver(Status::DiskFull);
     case End::FileFailed:
-        return Show(*current_, Status::FileFailed);
+        return PassOver(Status::FileFailed);
     case End::NetworkFailed:
         task.downloadUrl.clear(); // the next try asks where the file is now
-        Show(*current_, Status::NetworkFailed);
-        return ContinueLater(current_->done > begun_at_ ? kAfterCut : kBetweenFailures);
+        if (current_->done > begun_at_)
+            return WaitForNetwork(kAfterCut);
+        return is_address_new_ ? PassOver(Status::NetworkFailed) : WaitForNetwork(kBetweenFailures);
     }
 }
 
-void CDownloadScheduler::WaitForNetwork()
+void CDownloadScheduler::WaitForNetwork(std::chrono::milliseconds pause)
 {
     Show(*current_, Status::NetworkFailed);
-    ContinueLater(kBetweenFailures);
+    ContinueLater(pause);
 }
 
-// Nobody knows whether it will ever come. It is asked for again when the others are there.
-void CDownloadScheduler::PassOver()
+// Nobody knows whether it will ever come. It says why, and has another turn when the others are there.
+void CDownloadScheduler::PassOver(Status failure)
 {
-    Entry& refused = *current_;
+    Entry& failed = *current_;
     DropCurrent();
-    refused.task.downloadUrl.clear();
-    SetState(refused.task, DOWNLOAD_STATE_RESET);
-    entries_.splice(entries_.end(), entries_, std::ranges::find(entries_, &refused, [](Entry& item) { return &item; }));
-    Show(refused, Status::Refused);
-    const bool is_any_left = std::ranges::any_of(
-        entries_, [](const Entry& entry) { return entry.status != Status::Refused && entry.status != Status::Paused; });
-    ContinueLater(is_any_left ? kAfterRefusal : kBetweenFailures);
+    failed.task.downloadUrl.clear();
+    Show(failed, failure);
+    if (!KeepsNewOnesOut(failed)) {
+        SetState(failed.task, DOWNLOAD_STATE_RESET);
+        entries_.splice(entries_.end(), entries_,
+                        std::ranges::find(entries_, &failed, [](Entry& item) { return &item; }));
+    }
+    const Entry* next = FindNext();
+    if (!next)
+        return;
+    // One film's server may be away. When a second one says the same, the rest will hardly do better.
+    const bool is_general =
+        failure == Status::NetworkFailed && std::ranges::count(entries_, failure, &Entry::status) > 1;
+    ContinueLater(is_general || HasFailed(*next) ? kBetweenFailures : kBeforeOthers);
 }
 
 void CDownloadScheduler::ContinueLater(std::chrono::milliseconds pause)
 {
-    nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this] { ContinueDownloadTask(); }), pause);
+    nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this] { StartNext(); }), pause);
 }
 
 void CDownloadScheduler::TryAgain(void (CDownloadScheduler::*step)(), Status failure)
 {
-    if (tries_ >= std::ssize(kBeforeTry)) {
-        if (failure == Status::Refused)
-            return PassOver();
-        return failure == Status::NetworkFailed ? WaitForNetwork() : Show(*current_, failure);
-    }
+    if (tries_ >= std::ssize(kBeforeTry))
+        return PassOver(failure);
     nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this, step] { (this->*step)(); }),
                                    kBeforeTry[tries_++]);
 }

@@ -11,8 +11,8 @@
 #include "platform/nbase/WeakCallback.h"
 
 // Runs the unfinished downloads of the signed-in viewer, one at a time. All that it needs after a restart is in the
-// database and in the partial files. A task that fails stays the current one and says why; one that the service refuses
-// lets the others go first. UI thread.
+// database and in the partial files. A task that fails says why and lets the others go first; only while the network is
+// away it keeps its place. UI thread.
 class CDownloadScheduler {
 public:
     using Entry = channel::DownloadProgress;
@@ -43,6 +43,8 @@ public:
 
 private:
     void ContinueDownloadTask(); // unless one is under way
+    void StartNext();
+    Entry* FindNext();
     void StopDownloadTask(Entry& entry, bool paused);
     void DropCurrent();
     void Delete(Entry& entry);
@@ -57,8 +59,8 @@ private:
     void StartTransfer();
     void OnProgress(const CDownloadTransfer::Progress& progress);
     void OnTransferEnd(CDownloadTransfer::End end);
-    void WaitForNetwork();
-    void PassOver();
+    void WaitForNetwork(std::chrono::milliseconds pause);
+    void PassOver(Status failure);
     void ContinueLater(std::chrono::milliseconds pause);
     void FinishDownloadTask();
     void TryAgain(void (CDownloadScheduler::*step)(), Status failure);
@@ -70,4 +72,5 @@ private:
     nbase::WeakCallbackFlag step_; // what the current task waits for
     int tries_ = 0;                // in a row that brought no byte
     std::int64_t begun_at_ = 0;    // bytes that were there when the transfer began
+    bool is_address_new_ = false;  // the service has just given it, so the network is there
 };

@@ -306,7 +306,8 @@ void Playback::HandlePosition(int position)
     if (!seek_guard_.Accepts(position, now))
         return;
     last_time_ = position;
-    if (std::exchange(buffering_, false))
+    // The engine repeats at once where it is sent, long before it is there.
+    if (!seek_guard_.IsTarget(position) && std::exchange(buffering_, false))
         Tell(UWM_PLAYER_BUFFERING, 10000, static_cast<LPARAM>(now));
     if ((state == libvlc_Playing || state == libvlc_Paused) && length > 0)
         Tell(UWM_PLAYER_TIME_CHANGED, static_cast<WPARAM>(position), length);

@@ -14,6 +14,7 @@ public:
         armed_at_ = now;
     }
     void Reset() { *this = {}; }
+    bool IsTarget(int position) const { return position == target_; }
 
     // Whether a reported position counts. Ends by itself, once playing has gone on for a while.
     bool Accepts(int position, std::uint64_t now)

@@ -112,6 +112,7 @@ void CPlayerWndPlaying::OnStreamStarting()
 {
     last_progress_ = stream_start_ = buffering_since_ = looks_;
     buffering_ = 0;
+    is_open_ = false;
     arrivals_.Restart();
 }
 
@@ -124,7 +125,7 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     const std::uint64_t now = utility::time::GetAwakeTimeInMS();
     if (now - sought_at_ms_ < kSeekTakesMs && std::abs(position_ms - wish_.position_ms) > kSeekToleranceMs)
         return; // said before the engine heard of the seek
-    if (position_ms > 0 && position_ms == front_.position_ms)
+    if ((position_ms > 0 || sought_at_ms_ > 0) && position_ms == front_.position_ms)
         return; // the engine repeats what it was told, and has nothing to show yet
     PlayRecord& record = front_.record;
     if (record.durationMs < 1)
@@ -144,6 +145,7 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     last_time_ms_ = now;
     last_progress_ = looks_;
     sought_at_ms_ = 0;
+    buffered_ = kAllBuffered;
     if (std::exchange(front_.position_ms, position_ms) == wish_.position_ms) // else the viewer has gone elsewhere
         wish_.position_ms = position_ms;
     if (wish_.pause == 0)
@@ -207,8 +209,10 @@ void CPlayerWndPlaying::ReportStall()
 void CPlayerWndPlaying::OnBuffering(int hundredths)
 {
     last_progress_ = looks_;
-    if (hundredths == 0)
+    if (hundredths == 0) {
         buffering_since_ = looks_;
+        way_to_ms_ = front_.position_ms;
+    }
     buffering_ = looks_ - buffering_since_;
     buffered_ = hundredths;
     if (cover_ && play_state_ == PLAY_STATE_PLAYING)
@@ -222,6 +226,15 @@ bool CPlayerWndPlaying::PlaysUnseen() const
     const int longest = play_state_ == PLAY_STATE_STARTING ? kLongestStart : kLongestSeek;
     return (play_state_ == PLAY_STATE_STARTING || sought_at_ms_ > 0) && buffering_ > kSurelyBuffering &&
            buffering_ * (kAllBuffered - buffered_) > longest * buffered_;
+}
+
+// In a film without an index the engine reads all that lies before a place. Until its buffer begins to fill it hears of
+// no other one.
+bool CPlayerWndPlaying::GoesAstray() const
+{
+    const bool is_led = play_state_ == PLAY_STATE_STARTING || IsStreaming(play_state_);
+    return is_led && is_open_ && buffered_ == 0 && looks_ - buffering_since_ > kSurelyBuffering &&
+           way_to_ms_ != wish_.position_ms;
 }
 
 bool CPlayerWndPlaying::HasPicture() const
@@ -266,7 +279,12 @@ void CPlayerWndPlaying::CheckProgress()
         back_progress_ = looks_;
     if (!back_.record.definition.empty() && looks_ - back_progress_ > kBackPatience)
         KeepDefinition();
-    if (looks_ - last_progress_ > AtTry(kStalledAfter, tries_) || (expects_progress && PlaysUnseen()))
+    if (GoesAstray())
+        return PlayAgain(PLAY_STATE_REQUESTING);
+    // A disk may have to wake, and for a file there is no other try that could help.
+    const bool is_online = front_.record.isOnline;
+    const int longest = is_online ? AtTry(kStalledAfter, tries_) : kPatience;
+    if (looks_ - last_progress_ > longest || (is_online && expects_progress && PlaysUnseen()))
         OnPlayFault(FAULT_STALL, "no progress");
 }
 
@@ -275,6 +293,7 @@ void CPlayerWndPlaying::CheckProgress()
 void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error)
 {
     CPlayerWndPlayStart::OnPlayerStateChanged(state, error);
+    is_open_ |= state == player::Playing;
     const bool is_starting = play_state_ == PLAY_STATE_STARTING;
     if (!is_starting && !IsStreaming(play_state_))
         return;

@@ -35,6 +35,7 @@ private:
     void CheckProgress(); // once a second
     void PauseAfterSleep();
     bool PlaysUnseen() const;
+    bool GoesAstray() const;
     bool HasPicture() const; // that moves, or pauses. A film that stands has nothing to lose.
     int PositionNow() const; // the engine tells it four times a second
     void ReportStall();      // when the picture has stood still for a while
@@ -65,7 +66,9 @@ private:
     int stream_start_ = 0;
     int first_fault_ = 0;
     int buffering_since_ = 0;
-    int buffering_ = 0; // looks that it took until now
-    int buffered_ = 0;  // in hundredths of a percent
+    int buffering_ = 0;    // looks that it took until now
+    int buffered_ = 0;     // in hundredths of a percent
+    int way_to_ms_ = 0;    // the place that this is for
+    bool is_open_ = false; // the engine knows the film by now
     int back_progress_ = 0;
 };

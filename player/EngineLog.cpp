@@ -30,8 +30,9 @@ void SayNothing(const char*, int, const char*, int, const char*, ...) {}
 
 } // namespace
 
-EngineLog::EngineLog(libvlc_instance_t* engine, const std::string& file, std::function<void()> sound_lost)
-    : sound_lost_(std::move(sound_lost)), file_(std::fopen(file.c_str(), "ae"))
+EngineLog::EngineLog(libvlc_instance_t* engine, const std::string& file,
+                     std::function<void(const std::string& line)> hear)
+    : hear_(std::move(hear)), file_(std::fopen(file.c_str(), "ae"))
 {
     if (engine)
         libvlc_log_set(engine, OnLine, this);
@@ -53,8 +54,8 @@ void EngineLog::OnLine(void* log, int level, const libvlc_log_t* context, const 
     std::vsnprintf(text, sizeof(text), format, values);
     const std::string line = std::string(module ? module : "main") + " " + NameOf(level) + ": " + text;
     auto* self = static_cast<EngineLog*>(log);
-    if (self->sound_lost_ && line.starts_with("vlcpulse error: cannot write"))
-        self->sound_lost_();
+    if (self->hear_)
+        self->hear_(line);
     self->Write(line, utility::time::GetTickCountInMS());
 }
 

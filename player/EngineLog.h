@@ -17,9 +17,10 @@ namespace player {
 // many more there were.
 class EngineLog {
 public:
-    // Behind what is in the file already; without a name there is none. Must outlive the engine. That the sound server
-    // has gone is told nowhere but here: for each piece of sound, on a thread of the engine.
-    EngineLog(libvlc_instance_t* engine, const std::string& file, std::function<void()> sound_lost = {});
+    // Behind what is in the file already; without a name there is none. Must outlive the engine. Some news are told
+    // nowhere but here: hear gets each line at once, on the engine's thread that says it.
+    EngineLog(libvlc_instance_t* engine, const std::string& file,
+              std::function<void(const std::string& line)> hear = {});
 
     void Write(const std::string& text, std::uint64_t now_ms);
 
@@ -33,7 +34,7 @@ private:
     struct Close {
         void operator()(std::FILE* file) const { std::fclose(file); }
     };
-    const std::function<void()> sound_lost_;
+    const std::function<void(const std::string& line)> hear_;
     std::mutex mutex_;
     std::unique_ptr<std::FILE, Close> file_;
     std::map<std::string, int> counts_; // of each kind, in this minute

@@ -41,7 +41,8 @@ std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND a
 Playback::Playback(Owned<libvlc_instance_t> engine, const EngineSettings& settings, HWND anchor)
     : settings_(settings), anchor_(anchor), engine_(std::move(engine))
 {
-    log_ = std::make_unique<EngineLog>(engine_.get(), settings.log_file, [this] { OnSoundLost(); });
+    log_ = std::make_unique<EngineLog>(engine_.get(), settings.log_file,
+                                       [this](const std::string& line) { OnLogLine(line); });
 }
 
 bool Playback::End(Milliseconds limit)
@@ -128,6 +129,8 @@ bool Playback::SetMedia(libvlc_media_t* media)
         libvlc_media_add_option(media, ":no-video");
     ++media_;
     last_time_ = 0;
+    subtitle_file_.clear();
+    subtitle_files_.clear();
     buffering_ = is_pause_wished_ = false;
     resumes_ = 0;
     return true;
@@ -215,7 +218,38 @@ void Playback::RenewSound()
     SetMute(is_muted_);
 }
 
+// ---- Subtitles
+
+std::vector<Subtitle> Playback::Subtitles() const
+{
+    const std::unique_ptr<libvlc_track_description_t, decltype(&libvlc_track_description_list_release)> tracks(
+        libvlc_video_get_spu_description(media_player_.get()), libvlc_track_description_list_release);
+    std::vector<Subtitle> list;
+    for (const auto* track = tracks.get(); track; track = track->p_next) {
+        const auto file = subtitle_files_.find(track->i_id);
+        list.push_back({track->i_id, track->psz_name ? track->psz_name : "",
+                        file == subtitle_files_.end() ? std::string() : file->second});
+    }
+    return list;
+}
+
 // ---- What happens
+
+// The engine reads one file of subtitles after another, and says which before it tells of the track. One that holds
+// none gets no track.
+void Playback::OnLogLine(const std::string& line)
+{
+    constexpr std::string_view kReadsSubtitles = "main debug: loading spu-es slave: ";
+    if (line.starts_with("vlcpulse error: cannot write"))
+        return OnSoundLost();
+    if (!line.starts_with(kReadsSubtitles))
+        return;
+    const std::size_t end = line.rfind(" (forced: ");
+    Post([this, media = media_.load(), file = line.substr(kReadsSubtitles.size(), end - kReadsSubtitles.size())] {
+        if (media == media_)
+            subtitle_file_ = file;
+    });
+}
 
 void Playback::Listen(bool listen)
 {
@@ -242,7 +276,8 @@ void Playback::OnEngineEvent(const libvlc_event_t* event, void* playback)
         news.number = static_cast<int>(event->u.media_player_time_changed.new_time);
         break;
     case libvlc_MediaPlayerESAdded:
-        if (event->u.media_player_es_changed.i_type != libvlc_track_text || event->u.media_player_es_changed.i_id < 0)
+        news.number = event->u.media_player_es_changed.i_id;
+        if (event->u.media_player_es_changed.i_type != libvlc_track_text || news.number < 0)
             return;
         break;
     case libvlc_MediaPlayerEndReached:
@@ -274,6 +309,8 @@ void Playback::Handle(const News& news)
         HandlePause();
         break;
     case libvlc_MediaPlayerESAdded:
+        if (!subtitle_file_.empty())
+            subtitle_files_[news.number] = std::exchange(subtitle_file_, {});
         TellState(SubtitleTrackAdded);
         break;
     case libvlc_MediaPlayerEndReached:

@@ -8,16 +8,19 @@
 #include <deque>
 #include <functional>
 #include <future>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <thread>
+#include <vector>
 
 #include "platform/window/Types.h"
 #include "player/EngineLog.h"
 #include "player/OnlineMedia.h"
 #include "player/SeekGuard.h"
+#include "player/Subtitle.h"
 
 namespace player {
 
@@ -64,6 +67,7 @@ public:
     void Pause(bool pause);
     int SetVolume(int volume);
     int SetMute(int mute);
+    std::vector<Subtitle> Subtitles() const;
 
     void SetAnchor(HWND anchor) { anchor_ = anchor; }
     void GuardSeek(int target);
@@ -95,7 +99,8 @@ private:
     bool SetMedia(libvlc_media_t* media);
     bool MakeMediaPlayer(libvlc_media_t* media);
 
-    void OnSoundLost();
+    void OnLogLine(const std::string& line);
+    void OnSoundLost(); // comes for each piece of sound
     void RenewSound();
 
     static void OnEngineEvent(const libvlc_event_t* event, void* playback);
@@ -121,6 +126,8 @@ private:
     int resumes_ = 0;              // which it has not followed yet
     int volume_ = 0;
     bool is_muted_ = false;
+    std::string subtitle_file_;                 // which is being read; empty once it has its track
+    std::map<int, std::string> subtitle_files_; // of the tracks that come from one
 
     std::atomic<int> media_ = 0; // counts them: news of an earlier one are old
     std::atomic<int> last_time_ = 0;

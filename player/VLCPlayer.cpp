@@ -246,14 +246,9 @@ int VLCPlayer::AddSubTitle(const std::string& location, bool select)
 
 std::vector<Subtitle> VLCPlayer::GetSubtitleList()
 {
-    return Ask(CurrentPlayback(), ListLimit, std::vector<Subtitle>(), [](libvlc_media_player_t* player) {
-        const std::unique_ptr<libvlc_track_description_t, decltype(&libvlc_track_description_list_release)> tracks(
-            libvlc_video_get_spu_description(player), libvlc_track_description_list_release);
-        std::vector<Subtitle> list;
-        for (const auto* track = tracks.get(); track; track = track->p_next)
-            list.push_back({track->i_id, track->psz_name ? track->psz_name : ""});
-        return list;
-    });
+    const auto playback = CurrentPlayback();
+    return Ask(playback, ListLimit, std::vector<Subtitle>(),
+               [playback](libvlc_media_player_t*) { return playback->Subtitles(); });
 }
 
 int VLCPlayer::SetSubtitle(int track)

@@ -211,8 +211,9 @@ TEST_CASE("Lists of the bar offer what there is")
     CardPage::Run([](CardPage& page) {
         Cover cover(page);
         channel::SubTitleStruct subtitle;
-        for (const char* language : {"English", "Español"}) {
+        for (const auto& [language, file] : {std::pair("English", "en"), {"Español", "es"}, {"Español", "es-MX"}}) {
             subtitle.language = language;
+            subtitle.subtitlingUrl = file;
             cover.player->subtitles.push_back(subtitle);
         }
         CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
@@ -225,7 +226,7 @@ TEST_CASE("Lists of the bar offer what there is")
         } const lists[] = {
             {L"definition_ctrl", L"definition_popup", 1, "QUIBO_LD"},
             {L"speed_ctrl", L"speed_popup", 2, "speed 125"},
-            {L"subtitle_box", L"subtitle_popup", 2, "subtitle Español"},
+            {L"subtitle_box", L"subtitle_popup", 3, "subtitle es-MX"},
             {L"subtitle_box", L"subtitle_popup", 0, "subtitle mode 2"},
         };
         for (const auto& list : lists) {
@@ -248,12 +249,12 @@ TEST_CASE("Lists of the bar offer what there is")
         CHECK(desktop::WaitUntil([&] { return languages->IsVisible(); }));
         cover.player->subtitles.push_back(subtitle);
         CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
-        CHECK(languages->GetCount() == 4);
+        CHECK(languages->GetCount() == 5);
         // Another stream of the film has none yet.
         const auto all = std::exchange(cover.player->subtitles, {});
         CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
         CHECK(cover.Find(L"subtitle_box")->IsVisible());
-        CHECK(languages->GetCount() == 4);
+        CHECK(languages->GetCount() == 5);
         cover.player->subtitles = all;
         // However many there are, all can be reached.
         cover.player->subtitles.resize(40, subtitle);

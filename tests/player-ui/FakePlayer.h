@@ -64,7 +64,7 @@ private:
     bool ChangeResolution(const std::string& code, int, int) override { return Do(definition = code), true; }
     std::string GetCurrentDefinition() override { return definition; }
     std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() override { return subtitles; }
-    void SelectSubtitle(const channel::SubTitleStruct& subtitle) override { Do("subtitle " + subtitle.language); }
+    void SelectSubtitle(const channel::SubTitleStruct& subtitle) override { Do("subtitle " + subtitle.subtitlingUrl); }
     bool SetSubtitleLanguage(const std::string&, int mode) override
     {
         return Do("subtitle mode " + std::to_string(mode)), true;

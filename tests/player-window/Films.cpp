@@ -88,6 +88,7 @@ TEST_CASE("subtitles are there, one shows, it goes and comes, and a replay keeps
         CHECK(player.GetSubtitle() == last.trackId);
 
         // The chosen one is added first now.
+        player.Stop(0);
         REQUIRE(player.RePlay());
         REQUIRE(Theatre::Plays(player));
         REQUIRE(WaitUntil([&] { return player.GetPlayerSubtitleList().size() == count; }));

@@ -133,6 +133,7 @@ TEST_CASE("subtitles come with the film or later, and one is chosen")
     CHECK(WaitUntil([&] { return player.GetSubtitleList().size() == 4; }));
     const std::vector<player::Subtitle> tracks = player.GetSubtitleList();
     REQUIRE(tracks.size() == 4);
+    CHECK(tracks[3].location == third);
     CHECK(tracks[0].id == -1);
     CHECK(WaitUntil([&] { return player.GetSubtitle() == tracks[3].id; }));
     for (const player::Subtitle& track : {tracks[1], tracks[0], tracks[2]}) {

@@ -12,7 +12,6 @@
 #include "ZQClient/data/channel/HistoryStruct.h"
 #include "ZQClient/data/ipc/IPCMessage.h"
 #include "ZQClient/data/local/FilmPlace.h"
-#include "player/Subtitle.h"
 #include "uikit/controls/Button.h"
 #include "uikit/controls/Label.h"
 #include "uikit/core/WindowImplBase.h"
@@ -81,9 +80,9 @@ struct PlayerSide {
     bool is_silent = false;
     std::string definition; // as it was wished when it showed; none: nothing has shown yet
 
-    std::vector<player::Subtitle> tracks; // "no subtitle" first, then those that were added, in their order
-    int track = -1;                       // the one that shows
-    int last_track = -1;                  // the one that showed last
+    std::vector<channel::SubTitleStruct> subtitles; // which the engine has, in the order of their tracks
+    int track = -1;                                 // the one that shows
+    int last_track = -1;                            // the one that showed last
 };
 
 // The player window is one object of several layers, each a class that derives from the one before:

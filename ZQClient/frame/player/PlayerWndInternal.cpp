@@ -19,6 +19,8 @@
 
 namespace {
 
+constexpr std::chrono::milliseconds kUntilAskedAgain{500};
+
 PlayerSide MakeSide()
 {
     PlayerSide side;
@@ -220,7 +222,7 @@ void CPlayerWndInternal::InternalStop()
 HWND CPlayerWndInternal::RetireAnchor(PlayerSide& side)
 {
     ++*side.play_number;
-    side.tracks.clear();
+    side.subtitles.clear();
     side.record.addedSubtitleUrls.clear();
     side.record.hasAddedSubtitle = false;
     side.track = side.last_track = -1;
@@ -337,43 +339,41 @@ void CPlayerWndInternal::AddSubtitleOnPLAYER(const channel::SubTitleStruct& subt
         [address, select](player::VLCPlayer& engine) {
             return !engine.GetAddedSubtitleUrls().contains(address) && engine.AddSubTitle(address, select);
         },
-        [this, url = subtitle.subtitlingUrl](PlayerSide& side, bool added) {
+        [url = subtitle.subtitlingUrl](PlayerSide& side, bool added) {
             if (!added)
                 return;
             side.record.hasAddedSubtitle = true;
             side.record.addedSubtitleUrls.push_back(url);
-            AskSubtitleTracks();
         });
 }
 
 void CPlayerWndInternal::AskSubtitleTracks()
 {
-    using Tracks = std::pair<std::vector<player::Subtitle>, int>;
-    AskEngine<Tracks>(
-        front_, [](player::VLCPlayer& engine) { return Tracks(engine.GetSubtitleList(), engine.GetSubtitle()); },
-        [](PlayerSide& side, const Tracks& tracks) {
-            side.tracks = tracks.first;
-            side.track = tracks.second;
-            if (side.track != -1)
-                side.last_track = side.track;
+    AskEngine<std::vector<player::Subtitle>>(
+        front_, [](player::VLCPlayer& engine) { return engine.GetSubtitleList(); },
+        [this](PlayerSide&, const std::vector<player::Subtitle>& tracks) {
+            if (tracks.empty()) // the engine was too busy to answer
+                return RunLater(kUntilAskedAgain, [this] { AskSubtitleTracks(); });
+            TakeSubtitleTracks(tracks);
             CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
         });
 }
 
-// The engine numbers the tracks in the order in which they were added, after the one for no subtitle.
-std::vector<channel::SubTitleStruct> CPlayerWndInternal::GetPlayerSubtitleList()
+// The film may have tracks of its own, and a file without subtitles has none.
+void CPlayerWndInternal::TakeSubtitleTracks(const std::vector<player::Subtitle>& tracks)
 {
-    const std::vector<std::string>& added = front_.record.addedSubtitleUrls;
-    std::vector<channel::SubTitleStruct> list;
-    for (std::size_t i = 0; i < added.size() && i + 1 < front_.tracks.size(); ++i) {
-        const auto subtitle =
-            std::ranges::find(front_.record.subtitles, added[i], &channel::SubTitleStruct::subtitlingUrl);
-        if (subtitle == front_.record.subtitles.end())
+    front_.subtitles.clear();
+    for (channel::SubTitleStruct subtitle : front_.record.subtitles) {
+        const auto track = std::ranges::find(tracks, FileAddress(SubtitleFile(subtitle)), &player::Subtitle::location);
+        if (track == tracks.end())
             continue;
-        list.push_back(*subtitle);
-        list.back().trackId = front_.tracks[i + 1].id;
+        subtitle.trackId = track->id;
+        front_.subtitles.push_back(subtitle);
     }
-    return list;
+    std::ranges::sort(front_.subtitles, {}, &channel::SubTitleStruct::trackId);
+    // The viewer's choice was added first.
+    if (is_subtitle_on_ && front_.track == -1 && !front_.subtitles.empty())
+        SetSubtitle(front_.subtitles.front().trackId);
 }
 
 // In the order of the album's details. None until the engine has them all.
@@ -400,7 +400,7 @@ void CPlayerWndInternal::SetPlayerKernelSubtitle(int track)
 int CPlayerWndInternal::SetSubtitleOn(bool on)
 {
     is_subtitle_on_ = on;
-    const int first = front_.tracks.size() > 1 ? front_.tracks[1].id : -1;
+    const int first = front_.subtitles.empty() ? -1 : front_.subtitles.front().trackId;
     SetPlayerKernelSubtitle(!on ? -1 : front_.last_track != -1 ? front_.last_track : first);
     return 1;
 }

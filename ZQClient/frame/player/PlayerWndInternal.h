@@ -2,6 +2,7 @@
 
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
+#include "player/Subtitle.h"
 
 // The engine, and the native window that it draws into. Whatever asks something of it returns at once and is
 // done on thread PLAYER, in the order in which it was asked for; what comes of it arrives as messages of the engine
@@ -16,7 +17,7 @@ public:
     int GetVolume() override { return preferred_volume_; }
     int GetEngineVolume() override { return preferred_volume_; }
     std::vector<channel::SubTitleStruct> GetSubtitles() override;
-    std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() override;
+    std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() override { return front_.subtitles; }
     int GetSubtitle() override { return front_.track; }
     bool IsSubtitleOn() override { return is_subtitle_on_; }
     int SetSubtitleOn(bool on) override;
@@ -137,5 +138,6 @@ private:
     template <typename Answer>
     void AskEngine(const PlayerSide& side, std::function<Answer(player::VLCPlayer& engine)> ask,
                    std::function<void(PlayerSide& side, Answer answer)> take);
+    void TakeSubtitleTracks(const std::vector<player::Subtitle>& tracks);
     std::string DefinitionText() const;
 };

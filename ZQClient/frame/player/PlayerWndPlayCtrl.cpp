@@ -218,13 +218,17 @@ bool CPlayerWndPlayCtrl::ChangeResolution(const std::string& definition, int, in
 
 void CPlayerWndPlayCtrl::LoadSubtitles()
 {
-    const bool off = GetSubtitleMode() == SUBTITLE_OFF;
+    is_subtitle_on_ = GetSubtitleMode() != SUBTITLE_OFF;
+    if (!is_subtitle_on_)
+        SetPlayerKernelSubtitle(-1); // the film may show one of its own
     std::vector<channel::SubTitleStruct> subtitles = front_.record.subtitles;
-    const auto chosen = std::ranges::find(subtitles, GetSubtitleLanguage(), &channel::SubTitleStruct::language);
+    auto chosen = std::ranges::find(subtitles, chosen_subtitle_, &channel::SubTitleStruct::subtitlingUrl);
+    if (chosen == subtitles.end())
+        chosen = std::ranges::find(subtitles, GetSubtitleLanguage(), &channel::SubTitleStruct::language);
     if (chosen != subtitles.end())
         std::rotate(subtitles.begin(), chosen, chosen + 1);
 
-    LoadNextSubtitle(std::move(subtitles), !off);
+    LoadNextSubtitle(std::move(subtitles), is_subtitle_on_);
 }
 
 // One after another, so that the first that can be had shows.
@@ -239,7 +243,7 @@ void CPlayerWndPlayCtrl::LoadNextSubtitle(std::vector<channel::SubTitleStruct> l
         if (front_.record.uuid != uuid)
             return;
         if (ok)
-            AddSubtitleOnPLAYER(subtitle, select);
+            AddSubtitleOnPLAYER(subtitle, select && is_subtitle_on_);
         else
             SendPlayErrors("字幕下载失败", "no subtitles in " + subtitle.languageAbbr);
         LoadNextSubtitle(left, select && !ok);
@@ -253,13 +257,9 @@ void CPlayerWndPlayCtrl::LoadNextSubtitle(std::vector<channel::SubTitleStruct> l
 
 void CPlayerWndPlayCtrl::SelectSubtitle(const channel::SubTitleStruct& subtitle)
 {
+    chosen_subtitle_ = subtitle.subtitlingUrl;
     SetSubtitleLanguage(subtitle.language, SUBTITLE_SHOWN);
     SetSubtitle(subtitle.trackId);
-    // The engine shows only lines that begin after the choice. Who pauses to read this one gets it by a seek to here.
-    if (wish_.pause == 0 || !IsStreaming(play_state_))
-        return;
-    front_.position_ms = -1;
-    FollowWish();
 }
 
 bool CPlayerWndPlayCtrl::SetSubtitleLanguage(const std::string& language, int mode)
@@ -289,4 +289,9 @@ int CPlayerWndPlayCtrl::GetSubtitleMode()
 void CPlayerWndPlayCtrl::SetSubtitle(int track)
 {
     SetPlayerKernelSubtitle(track);
+    // The engine shows only lines that begin after the choice. Who pauses to read this one gets it by a seek to here.
+    if (wish_.pause == 0 || !IsStreaming(play_state_))
+        return;
+    front_.position_ms = -1;
+    FollowWish();
 }

@@ -54,4 +54,6 @@ protected:
 private:
     void Seek(int ms, bool is_step);
     void LoadNextSubtitle(std::vector<channel::SubTitleStruct> left, bool select);
+
+    std::string chosen_subtitle_; // its address: an episode may have two in one language
 };

@@ -395,6 +395,8 @@ void CPlayerWndPlayStart::StartEpisode()
     record.episodeId = wish_.episode_id = episode->id;
     record.episodeIndex = static_cast<int>(episode - episodes.data());
     record.subtitles = episode->subtitlingList;
+    // Nobody could choose it.
+    std::erase_if(record.subtitles, [](const auto& subtitle) { return subtitle.language.empty(); });
     record.durationMs = static_cast<int>(episode->totalTime * 1000); // until the address tells it
     front_.definitions = episode->definitionList;
     if (wish_.position_ms < 0)

@@ -442,17 +442,12 @@ void CPlayerCtrlBox::FillSubtitles()
         player->SetSubtitleLanguage({}, SUBTITLE_OFF);
         player->SetSubtitleOn(false);
     });
-    const auto subtitles = LoadedSubtitles(*player);
-    const std::string wanted = player->GetSubtitleLanguage();
-    // Without the wanted one the first is shown.
-    auto shown = std::ranges::find(subtitles, wanted, &channel::SubTitleStruct::language);
-    if (shown == subtitles.end())
-        shown = subtitles.begin();
-    for (const channel::SubTitleStruct& subtitle : subtitles)
-        AddChoice(*subtitle_popup_, utility::string::s2ws(subtitle.language), !is_off && &subtitle == &*shown,
-                  [player, language = subtitle.language] {
+    for (const channel::SubTitleStruct& subtitle : LoadedSubtitles(*player))
+        AddChoice(*subtitle_popup_, utility::string::s2ws(subtitle.language),
+                  !is_off && subtitle.trackId == player->GetSubtitle(), [player, address = subtitle.subtitlingUrl] {
+                      // Another stream of the film has other tracks.
                       const auto now = player->GetPlayerSubtitleList();
-                      const auto chosen = std::ranges::find(now, language, &channel::SubTitleStruct::language);
+                      const auto chosen = std::ranges::find(now, address, &channel::SubTitleStruct::subtitlingUrl);
                       if (chosen == now.end())
                           return;
                       player->SetSubtitleOn(true);

@@ -16,6 +16,21 @@ namespace player {
 
 using utility::time::GetTickCountInMS;
 
+namespace {
+
+constexpr std::uint64_t kLongestSilenceMs = 600; // of an engine that plays
+constexpr int kSurelyEnded = 2;
+
+} // namespace
+
+std::optional<libvlc_media_stats_t> ReadStatistics(libvlc_media_player_t* player)
+{
+    const std::unique_ptr<libvlc_media_t, decltype(&libvlc_media_release)> media(libvlc_media_player_get_media(player),
+                                                                                 libvlc_media_release);
+    libvlc_media_stats_t numbers;
+    return media && libvlc_media_get_stats(media.get(), &numbers) ? std::optional(numbers) : std::nullopt;
+}
+
 std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND anchor)
 {
     const std::vector<std::string> arguments = EngineArguments(settings);
@@ -133,6 +148,7 @@ bool Playback::SetMedia(libvlc_media_t* media)
     subtitle_files_.clear();
     buffering_ = is_pause_wished_ = false;
     resumes_ = 0;
+    told_ = track_end_ = -1;
     return true;
 }
 
@@ -332,7 +348,25 @@ void Playback::HandlePause()
     libvlc_media_player_set_pause(media_player_.get(), 0);
 }
 
-void Playback::HandlePosition(int position)
+// The engine tells how far the film's shortest track is. Once that has ended it repeats its end, though the others play
+// on: from there the clock tells. None while it is not sure which of both it is.
+std::optional<int> Playback::FindPosition(int told, std::uint64_t now)
+{
+    const std::uint64_t since = std::min(now - std::exchange(told_at_, now), kLongestSilenceMs); // more was a pause
+    const auto numbers = ReadStatistics(media_player_.get()).value_or(libvlc_media_stats_t());
+    const std::int64_t played = std::int64_t{numbers.i_displayed_pictures} + numbers.i_played_abuffers;
+    const bool has_played = std::exchange(played_, played) != played;
+    const int before = std::exchange(told_, told);
+    if (told != before)
+        repeats_ = 0;
+    else if (has_played && ++repeats_ >= kSurelyEnded)
+        track_end_ = told;
+    if (told != track_end_)
+        return told > before || told >= last_time_ ? std::optional(told) : std::nullopt;
+    return last_time_ + static_cast<int>(static_cast<float>(since) * libvlc_media_player_get_rate(media_player_.get()));
+}
+
+void Playback::HandlePosition(int told)
 {
     const libvlc_state_t state = libvlc_media_player_get_state(media_player_.get());
     const auto length = static_cast<int>(libvlc_media_player_get_length(media_player_.get()));
@@ -340,20 +374,23 @@ void Playback::HandlePosition(int position)
 
     // Held while telling: after a seek nobody hears of a position from before it.
     const std::lock_guard lock(seek_mutex_);
-    if (!seek_guard_.Accepts(position, now))
+    const std::optional<int> position = FindPosition(told, now);
+    if (!position || !seek_guard_.Accepts(*position, now))
         return;
-    last_time_ = position;
+    last_time_ = *position;
     // The engine repeats at once where it is sent, long before it is there.
-    if (!seek_guard_.IsTarget(position) && std::exchange(buffering_, false))
+    if (!seek_guard_.IsTarget(*position) && std::exchange(buffering_, false))
         Tell(UWM_PLAYER_BUFFERING, 10000, static_cast<LPARAM>(now));
-    if ((state == libvlc_Playing || state == libvlc_Paused) && length > 0)
-        Tell(UWM_PLAYER_TIME_CHANGED, static_cast<WPARAM>(position), length);
+    if (state == libvlc_Playing || state == libvlc_Paused)
+        Tell(UWM_PLAYER_TIME_CHANGED, static_cast<WPARAM>(*position), std::max(length, 0));
 }
 
 void Playback::GuardSeek(int target)
 {
     const std::lock_guard lock(seek_mutex_);
     seek_guard_.Arm(target, GetTickCountInMS());
+    last_time_ = target;
+    told_ = -1;
 }
 
 void Playback::Tell(UINT message, WPARAM wParam, LPARAM lParam) const

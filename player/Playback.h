@@ -31,6 +31,9 @@ struct EngineSettings {
     bool keeps_awake = true; // the screen, while it plays
 };
 
+// What has been read, decoded and played of the media; none before it begins.
+std::optional<libvlc_media_stats_t> ReadStatistics(libvlc_media_player_t* player);
+
 // One engine, its media player while there is one, and the thread that makes all calls to them. The engine's own
 // threads only leave their news here: a call from one of those could wait for the very call that waits for it.
 class Playback {
@@ -107,7 +110,8 @@ private:
     void Listen(bool listen);
     void Handle(const News& news);
     void HandlePause();
-    void HandlePosition(int position);
+    void HandlePosition(int told);
+    std::optional<int> FindPosition(int told, std::uint64_t now);
     void Tell(UINT message, WPARAM wParam, LPARAM lParam) const;
     void TellState(int state, const std::string& error = {}) const;
 
@@ -128,6 +132,13 @@ private:
     bool is_muted_ = false;
     std::string subtitle_file_;                 // which is being read; empty once it has its track
     std::map<int, std::string> subtitle_files_; // of the tracks that come from one
+
+    // The position that the engine told last, on the same thread
+    int told_ = -1;
+    std::uint64_t told_at_ = 0;
+    std::int64_t played_ = 0; // pictures and pieces of sound until then
+    int repeats_ = 0;         // while something played
+    int track_end_ = -1;      // where it surely repeats itself because a track has ended
 
     std::atomic<int> media_ = 0; // counts them: news of an earlier one are old
     std::atomic<int> last_time_ = 0;

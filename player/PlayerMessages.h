@@ -4,7 +4,7 @@
 
 // What a player posts to its anchor window.
 
-// wParam is the position, lParam the media's length, both in milliseconds.
+// wParam is the position, lParam the media's length, both in milliseconds; 0 where it states none.
 inline constexpr UINT UWM_PLAYER_TIME_CHANGED = WM_APP + 201;
 // lParam is a PlayerState. With Ended and Failed, wParam is 0 or the engine's error text: an array of char that the
 // receiver frees with delete[].

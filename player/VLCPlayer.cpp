@@ -311,10 +311,8 @@ int VLCPlayer::SetFullScreen(bool full_screen)
 double VLCPlayer::GetDownloadSpeed()
 {
     return Ask(CurrentPlayback(), GlanceLimit, -1.0, [](libvlc_media_player_t* player) {
-        const std::unique_ptr<libvlc_media_t, decltype(&libvlc_media_release)> media(
-            libvlc_media_player_get_media(player), libvlc_media_release);
-        libvlc_media_stats_t numbers;
-        return media && libvlc_media_get_stats(media.get(), &numbers) ? numbers.f_input_bitrate : -1.0;
+        const auto numbers = ReadStatistics(player);
+        return numbers ? numbers->f_input_bitrate : -1.0;
     });
 }
 

@@ -115,8 +115,6 @@ void CPreviewStage::OnVideoMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
     switch (message) {
     case UWM_PLAYER_TIME_CHANGED:
-        if (lParam == 0)
-            Notify(UWM_PREVIEW_STOP);
         return Act(watch_.OnPlayerProgress(static_cast<int>(wParam), static_cast<int>(lParam), GetTickCountInMS()));
     case UWM_PLAYER_STATE_CHANGED:
         return OnPlayerState(lParam);

@@ -21,7 +21,7 @@ CPreviewWatch::Findings CPreviewWatch::OnPlayerProgress(int position, int length
     Findings findings;
     if (std::exchange(position_, position) != position)
         findings.buffering = NotifyBufferingState(false, now);
-    is_near_end_ = length - position < kNearEnd;
+    is_near_end_ = length > 0 && length - position < kNearEnd;
 
     const bool is_past_loop = loop_start_ >= 0 && loop_start_ < loop_end_ && position >= loop_end_;
     if (!std::exchange(is_rewinding_, is_past_loop) && is_past_loop)

@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "tests/player-window/Theatre.h"
+#include "utility/String.h"
 
 namespace odd_films {
 
@@ -55,11 +56,11 @@ std::string Make(const StandIn& service, const std::string& film)
     const Recipe& recipe = *std::ranges::find(kRecipes, film, &Recipe::film);
     const std::string subtitles = (service.Folder() / "own.srt").string();
     std::ofstream(subtitles) << "1\n00:00:00,000 --> 00:10:00,000\nThe film's own line\n";
-    const std::string command = "ffmpeg -y -v error -f lavfi -i color=0x0000FF:s=160x90:r=10:d=" +
-                                std::to_string(recipe.seconds) +
-                                " -f lavfi -i sine=d=" + std::to_string(recipe.sound) + " -i " + subtitles + " " +
-                                recipe.options + " -pix_fmt yuv420p -c:v libx264 -preset ultrafast -g 10 -f matroska " +
-                                (film == kNoLength ? "- | cat > " : "") + file;
+    const std::string command =
+        "ffmpeg -y -v error -f lavfi -i color=0x0000FF:s=160x90:r=10:d=" + std::to_string(recipe.seconds) +
+        " -f lavfi -i sine=d=" + std::to_string(recipe.sound) + " -i " + subtitles + " " + recipe.options +
+        " -pix_fmt yuv420p -c:v libx264 -preset ultrafast -g 10 -f matroska " +
+        (film == kNoLength ? "- | cat > " : "") + file;
     REQUIRE(std::system(command.c_str()) == 0);
     if (film == kNoIndex)
         RemoveIndex(file);
@@ -89,9 +90,13 @@ TEST_CASE("an odd film plays to its end at once, and the next episode follows")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
         const struct {
-            const char* film;
+            std::string film;
             int seconds; // as the service has it
-        } cases[] = {{odd_films::kUsual, 12}, {odd_films::kOwnSubtitles, 12}};
+        } cases[] = {{odd_films::kUsual, 4},
+                     {odd_films::kOwnSubtitles, 12},
+                     {odd_films::kShortSound, 12},
+                     {odd_films::kNoSound, 12},
+                     {odd_films::kNoLength, 12}};
         for (const auto& [film, seconds] : cases) {
             CAPTURE(film);
             odd_films::Serve(service, film, 1, seconds);
@@ -99,6 +104,9 @@ TEST_CASE("an odd film plays to its end at once, and the next episode follows")
             odd_films::ServeSubtitles(service, 1, "fr", "no subtitles at all");
             service.Control("DELETE", "requests");
             player.PlayEpisodeOfDrama("1001", 1, 1, {}, {}, 0, 1, {});
+            // The longer one counts.
+            const auto& length = Theatre::Find<ui::Label>(player.GetCoverHWND(), L"time_all");
+            CHECK(Theatre::WaitUntil([&] { return length.GetText() == L" / 00:12"; }));
             CHECK(Theatre::WaitUntil([&] {
                 return player.GetPlayInfo().record.episodeId == "1001002" ||
                        player.GetPlayState() == PLAY_STATE_STALLED_OUT;
@@ -111,6 +119,27 @@ TEST_CASE("an odd film plays to its end at once, and the next episode follows")
             CHECK(asked.find("episodeId=1001001", first + 1) == std::string::npos);
             player.ClosePlayer();
             service.Control("DELETE", "weather");
+        }
+    });
+}
+
+TEST_CASE("a film of the viewer's own may be odd, too, and keeps its last picture when more of it is asked for")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        for (const std::string film : {odd_films::kShortSound, odd_films::kNoLength}) {
+            CAPTURE(film);
+            player.DoBeforePlayLocalEpisode(utility::string::s2ws(odd_films::Make(service, film)), {});
+            REQUIRE(Theatre::Plays(player));
+            REQUIRE(Theatre::Reaches(player, PLAY_STATE_NO_NEXT_EPISODE));
+            const int end = player.GetTime();
+            CHECK(end > 9000);
+            player.SeekBy(15);
+            player.SeekToRatio(1);
+            CHECK(player.GetPlayState() == PLAY_STATE_NO_NEXT_EPISODE);
+            CHECK(player.GetTime() == end);
+            player.SeekBy(-5);
+            CHECK(Theatre::Plays(player));
+            player.ClosePlayer();
         }
     });
 }

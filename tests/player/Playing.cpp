@@ -59,6 +59,22 @@ TEST_CASE("a film plays in its window and does what its viewer wants")
     CHECK(stage.times == stopped);
 }
 
+TEST_CASE("positions go on when one of the film's tracks has ended, also after a seek to there")
+{
+    TheDesktop();
+    Stage stage;
+    REQUIRE(stage.player.Play(MakeFilm("short-sound", 30, 2)) == 1);
+    CHECK(WaitUntil([&] { return stage.time > 6000; }));
+    CHECK(stage.time < 7000);
+    for (const int place : {20000, 12000}) {
+        stage.player.SetTime(place);
+        RunFor(1); // what was on its way
+        stage.time = -1;
+        CHECK(WaitUntil([&] { return stage.time > place + 1000; }));
+        CHECK(stage.time < place + 2000);
+    }
+}
+
 TEST_CASE("a film that goes on where it was left shows nothing of its beginning")
 {
     TheDesktop();

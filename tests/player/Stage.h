@@ -49,13 +49,13 @@ public:
     std::vector<int> states;
 };
 
-// Plain blue with a tone, made by the test; the location that the player wants.
-inline std::string MakeFilm(const std::string& name, int seconds)
+// Plain blue with a tone that may be shorter, made by the test; the location that the player wants.
+inline std::string MakeFilm(const std::string& name, int seconds, int sound_seconds = 0)
 {
     const std::string file = std::string(std::getenv("HOME")) + "/" + name + ".mkv";
     const std::string length = std::to_string(seconds);
     const std::string command = "ffmpeg -y -loglevel error -f lavfi -i color=0x0000FF:s=160x90:r=25:d=" + length +
-                                " -f lavfi -i sine=d=" + length +
+                                " -f lavfi -i sine=d=" + (sound_seconds > 0 ? std::to_string(sound_seconds) : length) +
                                 " -pix_fmt yuv420p -c:v libx264 -preset ultrafast -g 25 -c:a aac " + file;
     if (std::system(command.c_str()) != 0)
         std::abort();

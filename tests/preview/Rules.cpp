@@ -40,15 +40,18 @@ TEST_CASE("The pop-up does not stand out of its row")
 
 TEST_CASE("A preview that stands buffers from the third second and fails at the eleventh")
 {
-    CPreviewWatch watch(-1, -1, 0);
-    CHECK(watch.OnPlayerProgress(100, 60000, 10).buffering == false); // the first picture is told at once
-    CHECK_FALSE(watch.OnPlayerProgress(300, 60000, 200).buffering);
-    std::string told;
-    for (int second = 0; second <= 12; ++second) {
-        const CPreviewWatch::Findings findings = watch.OnTick(1000 + second * 1000U);
-        told += findings.failed ? 'F' : findings.buffering == true ? 'B' : '.';
+    CPreviewWatch watch;
+    for (const int length : {0, 60000}) { // not every film states it
+        watch = CPreviewWatch(-1, -1, 0);
+        CHECK(watch.OnPlayerProgress(100, length, 10).buffering == false); // the first picture is told at once
+        CHECK_FALSE(watch.OnPlayerProgress(300, length, 200).buffering);
+        std::string told;
+        for (int second = 0; second <= 12; ++second) {
+            const CPreviewWatch::Findings findings = watch.OnTick(1000 + second * 1000U);
+            told += findings.failed ? 'F' : findings.buffering == true ? 'B' : '.';
+        }
+        CHECK(told == "...BB..B..BF.");
     }
-    CHECK(told == "...BB..B..BF.");
     CHECK(watch.OnPlayerProgress(58500, 60000, 13100).buffering == false);
     for (int second = 14; second < 30; ++second) // so near its end it may stand
         CHECK(watch.OnTick(second * 1000U) == CPreviewWatch::Findings());

@@ -295,7 +295,7 @@ channel::HistoryAlbumStruct CPlayerWndBaseAndInit::DescribePlace() const
     place.episodeNo = episode == drama_detail_.episodeVo.end() ? 1 : episode->seriesNo;
     place.horizontalUrl =
         drama_detail_.coverHorizontalUrl.empty() ? drama_detail_.coverVerticalUrl : drama_detail_.coverHorizontalUrl;
-    place.totalDuration = record.durationMs / 1000;
+    place.totalDuration = front_.LengthMs() / 1000;
     place.progress = HasEnded(play_state_) ? place.totalDuration : std::max(wish_.position_ms, 0) / 1000;
     // What a downloaded episode has is no choice for the next one from the service.
     place.definition =
@@ -309,7 +309,7 @@ channel::HistoryAlbumStruct CPlayerWndBaseAndInit::DescribePlace() const
 void CPlayerWndBaseAndInit::SaveHistory(bool force_upload)
 {
     const PlayRecord& record = front_.record;
-    if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || record.durationMs < 1)
+    if (!record.isTracked || record.dramaId.empty() || record.episodeId.empty() || front_.LengthMs() < 1)
         return;
     if (channel::IsComing(drama_detail_)) // a trailer is no place in the film or series
         return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <cstdint>
 #include <memory>
@@ -71,7 +72,10 @@ struct PlayerSide {
     PlayRecord record;
     std::vector<channel::DefinitionStruct> definitions;
     SIZE video_size;
-    int length_ms = 0; // as the engine has it; 0: not known yet
+    int length_ms = 0; // of the film itself, as far as it is known
+
+    // How long the film is: the service may tell less.
+    int LengthMs() const { return std::max(record.durationMs, length_ms); }
 
     // How far the engine follows the wish
     int position_ms = 0;

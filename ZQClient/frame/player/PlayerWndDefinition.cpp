@@ -64,7 +64,7 @@ int CPlayerWndPlaying::FindBackStart() const
 {
     const float lead = wish_.pause == 0 ? static_cast<float>(back_lead_ms_) * wish_.speed : 0;
     const int start = PositionNow() + static_cast<int>(lead);
-    return start > front_.record.durationMs - kNearEndMs ? -1 : start;
+    return start > front_.LengthMs() - kNearEndMs ? -1 : start;
 }
 
 void CPlayerWndPlaying::OnBackPosition(int position_ms)
@@ -109,6 +109,7 @@ void CPlayerWndPlaying::ShowBackStream()
     record.hasAddedSubtitle = false;
     record.addedSubtitleUrls.clear();
     back_.record = std::move(record);
+    back_.length_ms = front_.length_ms;
     back_.definitions = front_.definitions;
     back_.definition = wish_.definition;
     back_.position_ms = wish_.position_ms = now;

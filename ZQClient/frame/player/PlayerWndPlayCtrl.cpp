@@ -105,12 +105,13 @@ bool CPlayerWndPlayCtrl::Stop(int flag)
 void CPlayerWndPlayCtrl::ShowPosition()
 {
     if (cover_)
-        cover_->SetPosition(GetTime(), front_.record.durationMs);
+        cover_->SetPosition(GetTime(), front_.LengthMs());
 }
 
 void CPlayerWndPlayCtrl::SeekToRatio(float ratio)
 {
-    SeekTo(static_cast<int>(std::clamp(ratio, 0.0f, 1.0f) * static_cast<float>(front_.record.durationMs)));
+    if (const int length = front_.LengthMs(); length > 0)
+        SeekTo(static_cast<int>(std::clamp(ratio, 0.0f, 1.0f) * static_cast<float>(length)));
 }
 
 void CPlayerWndPlayCtrl::SeekBy(int seconds)
@@ -127,8 +128,10 @@ void CPlayerWndPlayCtrl::Seek(int ms, bool is_step)
 {
     if (wish_.position_ms < 0 || (!IsUnderway(play_state_) && !HasEnded(play_state_)))
         return;
+    if (HasEnded(play_state_) && ms >= wish_.position_ms)
+        return ShowPosition(); // there is no more of it
     const int limit = GetTryWatchLimit();
-    const int length = front_.record.durationMs;
+    const int length = front_.LengthMs();
     // A former member keeps a place beyond what is free. The engine begins no film at its very end.
     const int last = limit > 0 ? std::max(limit, wish_.position_ms) : length > 0 ? length - 1 : std::max(ms, 0);
     wish_.position_ms = std::clamp(ms, 0, last);

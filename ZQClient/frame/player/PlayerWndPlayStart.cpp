@@ -48,6 +48,13 @@ void GoTo(const channel::HistoryAlbumStruct& place, Wish& wish)
     wish.goes_on = true;
 }
 
+// When it was watched before; 0: not yet.
+int SeenLengthMs(const std::string& episode_id)
+{
+    const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(episode_id);
+    return row ? row->totalDuration * 1000 : 0;
+}
+
 bool IsNearEnd(int position_ms, int length_ms)
 {
     return length_ms > 0 && position_ms >= length_ms - WatchHistory::kNearEnd * 1000;
@@ -232,6 +239,7 @@ void CPlayerWndPlayStart::Prepare(Wish wish, const channel::DramaDetailStruct& k
     record.isFullScreen = IsFullScreen();
     play_info_ = {};
     front_.video_size = {};
+    front_.length_ms = 0;
     page_view_start_ms_ = utility::time::GetTickCountInMS();
     wish.is_continuous ? place_.Moved() : place_.Begin();
 
@@ -380,7 +388,7 @@ void CPlayerWndPlayStart::StartEpisode()
         if (is_gone && !wish_.episode_id.empty())
             wish_.position_ms = 0; // it was in the one that is no more
     }
-    const int length_ms = static_cast<int>(episode->totalTime * 1000);
+    const int length_ms = std::max(static_cast<int>(episode->totalTime * 1000), SeenLengthMs(episode->id));
     if (wish_.goes_on && IsNearEnd(wish_.position_ms, length_ms)) {
         const bool is_last = episode == &episodes.back();
         if (is_last && may_have_grown_)
@@ -398,6 +406,7 @@ void CPlayerWndPlayStart::StartEpisode()
     // Nobody could choose it.
     std::erase_if(record.subtitles, [](const auto& subtitle) { return subtitle.language.empty(); });
     record.durationMs = static_cast<int>(episode->totalTime * 1000); // until the address tells it
+    front_.length_ms = SeenLengthMs(episode->id);
     front_.definitions = episode->definitionList;
     if (wish_.position_ms < 0)
         wish_.position_ms = GetLocalHistoryProgress(episode->id) * 1000;
@@ -457,7 +466,7 @@ void CPlayerWndPlayStart::OnAddress(const std::string& definition, const std::st
     record.durationMs = static_cast<int>(play_info_.totalDuration * 1000);
     const bool is_trial = play_info_.freeDuration > 0 && play_info_.freeDuration < play_info_.totalDuration;
     record.trialPosition = is_trial ? static_cast<std::uint32_t>(play_info_.freeDuration * 1000) : 0;
-    if (record.firstFrameTime == 0 && IsNearEnd(wish_.position_ms, record.durationMs))
+    if (record.firstFrameTime == 0 && IsNearEnd(wish_.position_ms, front_.LengthMs()))
         wish_.position_ms = 0;
     SendVideoPlayProcess(STAGE_ADDRESS);
     GiveToEngine();
@@ -470,7 +479,6 @@ void CPlayerWndPlayStart::GiveToEngine()
         InternalStop();
     if (!has_unreported_play_)
         front_.record.startMs = static_cast<std::uint32_t>(wish_.position_ms);
-    front_.length_ms = 0;
     front_.position_ms = wish_.position_ms;
     front_.speed = wish_.speed;
     front_.pause = 0;
@@ -529,7 +537,7 @@ CPlayerSkipTip::Marks CPlayerWndPlayStart::GetSkipMarks() const
     if (!episode || play_info_.businessType != kBusinessWithMarks)
         return {};
     const auto in_film = [this](std::uint32_t second) {
-        return static_cast<int>(std::min<std::int64_t>(second * std::int64_t{1000}, front_.record.durationMs));
+        return static_cast<int>(std::min<std::int64_t>(second * std::int64_t{1000}, front_.LengthMs()));
     };
     return {.intro_start_ms = in_film(play_info_.introMark.markStarTimeIndex),
             .intro_end_ms = in_film(play_info_.introMark.markEndTimeIndex),
@@ -556,8 +564,8 @@ void CPlayerWndPlayStart::StartFile()
     front_.record.definition = wish_.definition;
     if (wish_.position_ms < 0)
         wish_.position_ms = GetLocalHistoryProgress(wish_.episode_id) * 1000;
-    const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(wish_.episode_id);
-    if (row && IsNearEnd(wish_.position_ms, row->totalDuration * 1000))
+    front_.length_ms = SeenLengthMs(wish_.episode_id);
+    if (IsNearEnd(wish_.position_ms, front_.length_ms))
         wish_.position_ms = 0;
     GiveToEngine();
 }

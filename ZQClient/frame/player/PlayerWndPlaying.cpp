@@ -128,9 +128,10 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
     if ((position_ms > 0 || sought_at_ms_ > 0) && position_ms == front_.position_ms)
         return; // the engine repeats what it was told, and has nothing to show yet
     PlayRecord& record = front_.record;
+    if (duration_ms > 0)
+        front_.length_ms = duration_ms;
     if (record.durationMs < 1)
-        record.durationMs = duration_ms;
-    front_.length_ms = duration_ms;
+        record.durationMs = front_.length_ms;
     if (is_first ? tries_ > 0 : play_state_ == PLAY_STATE_PLAYING)
         ReportStall();
     if (cover_ && now - last_time_ms_ > kDryAfterMs)
@@ -303,8 +304,8 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
         return EndTrial();
     }
     // The service may think a film longer than it is. So may the header of a file that is not the service's.
-    const int length =
-        front_.length_ms > 0 ? std::min(front_.length_ms, front_.record.durationMs) : front_.record.durationMs;
+    const auto [least, most] = std::minmax(front_.length_ms, front_.record.durationMs);
+    const int length = least > 0 ? least : most;
     if (state == player::Failed)
         OnPlayFault(FAULT_STREAM, error);
     else if (state == player::Ended && is_starting && front_.record.firstFrameTime == 0)

@@ -68,7 +68,7 @@ void CPlayerWndInternal::SendPlayError(int stage, const std::string& errors, con
     PlayRecord& record = front_.record;
     const std::int64_t now = NowInMs();
     const int share =
-        record.durationMs == 0 ? 0 : static_cast<int>(std::lround(wish_.position_ms * 100.0 / record.durationMs));
+        front_.LengthMs() == 0 ? 0 : static_cast<int>(std::lround(wish_.position_ms * 100.0 / front_.LengthMs()));
 
     PingbackErrorsEvent event;
     event.stage = std::to_string(stage);
@@ -85,7 +85,7 @@ void CPlayerWndInternal::SendPlayError(int stage, const std::string& errors, con
     event.duration = std::to_string(wish_.position_ms / 1000);
     event.playerFirm = "VLCPlayer";
     event.definition = DefinitionText();
-    event.totalDuration = std::to_string(record.durationMs / 1000);
+    event.totalDuration = std::to_string(front_.LengthMs() / 1000);
     event.requestTime = std::to_string(record.requestTime);
     event.responseTime = std::to_string(record.responseTime);
     event.firstFrameTime = std::to_string(record.firstFrameTime);
@@ -110,7 +110,7 @@ void CPlayerWndInternal::SendVideoPlay(bool at_end)
         return;
     SendVideoPlayProcess(at_end ? STAGE_ENDED : STAGE_LEFT);
     PlayRecord& record = front_.record;
-    const int total = record.durationMs / 1000;
+    const int total = front_.LengthMs() / 1000;
     const int played = at_end ? total : std::min(static_cast<int>(record.playedMs / 1000), total);
     pingback::SendVideoPlay(drama_detail_, GetPlayInfo(), total, played, wish_.speed);
     record.playedMs = 0;

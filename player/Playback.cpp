@@ -146,7 +146,7 @@ bool Playback::SetMedia(libvlc_media_t* media)
     last_time_ = 0;
     subtitle_file_.clear();
     subtitle_files_.clear();
-    buffering_ = is_pause_wished_ = false;
+    buffering_ = is_pause_wished_ = wants_no_subtitle_ = false;
     resumes_ = 0;
     told_ = track_end_ = -1;
     return true;
@@ -249,6 +249,20 @@ std::vector<Subtitle> Playback::Subtitles() const
     return list;
 }
 
+bool Playback::AddSubtitle(const std::string& location, bool select)
+{
+    if (select)
+        wants_no_subtitle_ = false;
+    return libvlc_media_player_add_slave(media_player_.get(), libvlc_media_slave_type_subtitle, location.c_str(),
+                                         select) == 0;
+}
+
+bool Playback::SetSubtitle(int track)
+{
+    wants_no_subtitle_ = track == -1;
+    return libvlc_video_set_spu(media_player_.get(), track) == 0;
+}
+
 // ---- What happens
 
 // The engine reads one file of subtitles after another, and says which before it tells of the track. One that holds
@@ -272,7 +286,7 @@ void Playback::Listen(bool listen)
     libvlc_event_manager_t* events = libvlc_media_player_event_manager(media_player_.get());
     for (const int type : {libvlc_MediaPlayerPlaying, libvlc_MediaPlayerPaused, libvlc_MediaPlayerTimeChanged,
                            libvlc_MediaPlayerEndReached, libvlc_MediaPlayerEncounteredError,
-                           libvlc_MediaPlayerBuffering, libvlc_MediaPlayerESAdded}) {
+                           libvlc_MediaPlayerBuffering, libvlc_MediaPlayerESAdded, libvlc_MediaPlayerESSelected}) {
         if (listen)
             libvlc_event_attach(events, type, OnEngineEvent, this);
         else
@@ -292,6 +306,7 @@ void Playback::OnEngineEvent(const libvlc_event_t* event, void* playback)
         news.number = static_cast<int>(event->u.media_player_time_changed.new_time);
         break;
     case libvlc_MediaPlayerESAdded:
+    case libvlc_MediaPlayerESSelected:
         news.number = event->u.media_player_es_changed.i_id;
         if (event->u.media_player_es_changed.i_type != libvlc_track_text || news.number < 0)
             return;
@@ -328,6 +343,10 @@ void Playback::Handle(const News& news)
         if (!subtitle_file_.empty())
             subtitle_files_[news.number] = std::exchange(subtitle_file_, {});
         TellState(SubtitleTrackAdded);
+        break;
+    case libvlc_MediaPlayerESSelected:
+        if (wants_no_subtitle_) // the film's own, chosen by the engine just after it was told
+            SetSubtitle(-1);
         break;
     case libvlc_MediaPlayerEndReached:
         TellState(Ended, news.error);

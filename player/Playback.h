@@ -71,6 +71,8 @@ public:
     int SetVolume(int volume);
     int SetMute(int mute);
     std::vector<Subtitle> Subtitles() const;
+    bool AddSubtitle(const std::string& location, bool select);
+    bool SetSubtitle(int track);
 
     void SetAnchor(HWND anchor) { anchor_ = anchor; }
     void GuardSeek(int target);
@@ -132,6 +134,7 @@ private:
     bool is_muted_ = false;
     std::string subtitle_file_;                 // which is being read; empty once it has its track
     std::map<int, std::string> subtitle_files_; // of the tracks that come from one
+    bool wants_no_subtitle_ = false;            // else the engine may choose
 
     // The position that the engine told last, on the same thread
     int told_ = -1;

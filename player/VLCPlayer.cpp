@@ -236,8 +236,9 @@ int VLCPlayer::IsMute()
 
 int VLCPlayer::AddSubTitle(const std::string& location, bool select)
 {
-    const int added = Ask(CurrentPlayback(), ControlLimit, 0, [location, select](libvlc_media_player_t* player) {
-        return libvlc_media_player_add_slave(player, libvlc_media_slave_type_subtitle, location.c_str(), select) == 0;
+    const auto playback = CurrentPlayback();
+    const int added = Ask(playback, ControlLimit, 0, [playback, location, select](libvlc_media_player_t*) {
+        return playback->AddSubtitle(location, select);
     });
     if (added)
         added_subtitles_.insert(location);
@@ -253,8 +254,9 @@ std::vector<Subtitle> VLCPlayer::GetSubtitleList()
 
 int VLCPlayer::SetSubtitle(int track)
 {
-    return Ask(CurrentPlayback(), ControlLimit, 0,
-               [track](libvlc_media_player_t* player) { return libvlc_video_set_spu(player, track) == 0; });
+    const auto playback = CurrentPlayback();
+    return Ask(playback, ControlLimit, 0,
+               [playback, track](libvlc_media_player_t*) { return playback->SetSubtitle(track); });
 }
 
 int VLCPlayer::GetSubtitle()

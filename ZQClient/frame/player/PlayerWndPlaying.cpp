@@ -112,6 +112,7 @@ void CPlayerWndPlaying::OnStreamStarting()
 {
     last_progress_ = stream_start_ = buffering_since_ = looks_;
     buffering_ = 0;
+    way_to_ms_ = front_.position_ms;
     is_open_ = false;
     arrivals_.Restart();
 }

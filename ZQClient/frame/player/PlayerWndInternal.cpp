@@ -351,9 +351,13 @@ void CPlayerWndInternal::AskSubtitleTracks()
 {
     AskEngine<std::vector<player::Subtitle>>(
         front_, [](player::VLCPlayer& engine) { return engine.GetSubtitleList(); },
-        [this](PlayerSide&, const std::vector<player::Subtitle>& tracks) {
+        [this](PlayerSide& side, const std::vector<player::Subtitle>& tracks) {
+            const auto ask_again = [this, current = side.play_number, number = side.play_number->load()] {
+                if (*current == number) // another stream may have none
+                    AskSubtitleTracks();
+            };
             if (tracks.empty()) // the engine was too busy to answer
-                return RunLater(kUntilAskedAgain, [this] { AskSubtitleTracks(); });
+                return RunLater(kUntilAskedAgain, ask_again);
             TakeSubtitleTracks(tracks);
             CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
         });

@@ -283,12 +283,18 @@ void Connection::Handshake(const std::string& host, const std::string& session_n
     socket_.lowest_layer().set_option(tcp::no_delay(true));
     if (!IsAddress(host) && !SSL_set_tlsext_host_name(connection, host.c_str()))
         ThrowIf(error_code(static_cast<int>(ERR_get_error()), asio::error::get_ssl_category()), "server name");
-    tls_->set_verify_callback(ssl::host_name_verification(host));
+    tls_->set_verify_callback([names = ssl::host_name_verification(host)](bool is_good, ssl::verify_context& context) {
+        const bool names_host = names(is_good, context);
+        if (is_good && !names_host)
+            X509_STORE_CTX_set_error(context.native_handle(), X509_V_ERR_HOSTNAME_MISMATCH);
+        return names_host;
+    });
     if (const auto known = TlsSessions().Find(session_name))
         SSL_set_session(connection, known.get());
     error_code error;
     tls_->handshake(ssl::stream_base::client, error);
-    ThrowIf(error, "handshake");
+    const long judgement = SSL_get_verify_result(connection);
+    ThrowIf(error, judgement == X509_V_OK ? "handshake" : X509_verify_cert_error_string(judgement));
     if (!SSL_session_reused(connection))
         TlsSessions().Remember(session_name, {SSL_get1_session(connection), SSL_SESSION_free});
 }

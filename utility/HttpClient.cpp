@@ -138,6 +138,8 @@ HttpResponse CHttpClient::Send(const Request& request, std::string* error)
                             : std::move(answer.body());
         for (const auto& [name, value] : response.headers)
             LearnFrom(name, value);
+        if (error && response.status / 100 != 2)
+            *error = "status " + std::to_string(response.status);
         return response;
     } catch (const std::exception& exception) {
         std::cerr << "Error: " << exception.what() << std::endl;

@@ -23,8 +23,9 @@ struct HttpResponse {
 // Synchronous requests over HTTP and HTTPS, from any thread. Certificates and host names are verified, every step
 // has a time limit, and an answer may have 8 MiB. Each request has a connection of its own.
 //
-// The log text is the request as a curl command without its secrets. The error text is only written on failure. The
-// two integers before the HTTP version (11 for 1.1) have no effect.
+// The log text is the request as a curl command without its secrets. The error text is only written on failure, also
+// when an answer came whose status is none of success ("status 404"). The two integers before the HTTP version (11 for
+// 1.1) have no effect.
 class CHttpClient {
 public:
     CHttpClient() = default;

@@ -109,7 +109,7 @@ TEST_CASE("What is sent and what is logged")
     CHECK(answer.response.status == 404);
     CHECK(answer.response.body == "body");
     CHECK(answer.response.headers["X-A"] == "2");
-    CHECK(answer.error == "");
+    CHECK(answer.error == "status 404");
 
     std::string log, error;
     CHECK(client.Post(server.Url("/p"), {}, R"({"a":1})", log, error) == "body");
@@ -157,7 +157,7 @@ TEST_CASE("Answers of all kinds")
         Answer got = Get(client, server.Url("/"));
         CHECK(got.response.status == status);
         CHECK((got.response.body == body));
-        CHECK(got.error.empty() == (status != 0));
+        CHECK(got.error.empty() == (status == 200));
     }
     TestServer cut([](TestServer::Client& client, const std::string&) {
         client.Send("HTTP/1.1 200 OK\r\nContent-Length: 10\r\n\r\nhalf");
@@ -194,12 +194,12 @@ TEST_CASE("Servers that are slow, gone or not there")
     const auto begin = std::chrono::steady_clock::now();
     Answer answer = Get(client, silent.Url("/"));
     CHECK(answer.response.status == 0);
-    CHECK(answer.error != "");
+    CHECK(answer.error.starts_with("read: Connection timed out"));
     CHECK(std::chrono::steady_clock::now() - begin < std::chrono::seconds(5));
     Limits() = {};
 
-    CHECK(Get(client, "http://127.0.0.1:1/").error != "");
-    CHECK(Get(client, "http://no-such-host.invalid/").error != "");
+    CHECK(Get(client, "http://127.0.0.1:1/").error.starts_with("connect: Connection refused"));
+    CHECK(Get(client, "http://no-such-host.invalid/").error.starts_with("resolve: "));
     answer = Get(client, "ftp://h/");
     CHECK(answer.response.status == 0);
     CHECK(answer.error == "");
@@ -228,13 +228,21 @@ TEST_CASE("Only the right certificate is trusted")
     const Certificate stranger = Certificate::Make("");
     const Certificate unknown = Certificate::Make("DNS:localhost,IP:127.0.0.1", &stranger);
     const std::string answer = "HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok";
-    for (const auto& [certificate, body] : {std::pair{&good, "ok"}, {&other_host, ""}, {&unknown, ""}}) {
+    struct Case {
+        const Certificate* certificate;
+        const char* body;
+        const char* error;
+    };
+    for (const auto& [certificate, body, error_begin] : {Case{&good, "ok", ""},
+                                                         {&other_host, "", "hostname mismatch: "},
+                                                         {&unknown, "", "unable to get local issuer certificate: "}}) {
         TestServer server(Always(answer), certificate);
         for (const char* host : {"127.0.0.1", "localhost"}) {
             CHttpClient client;
             Answer got = Get(client, server.Url("/", host));
             CHECK(got.response.body == body);
             CHECK(got.error.empty() == !got.response.body.empty());
+            CHECK(got.error.starts_with(error_begin));
             std::string log, error;
             CHECK(client.Post(server.Url("/", host), {}, "x", log, error) == body);
         }

@@ -105,7 +105,7 @@ void StopAndWait(std::source_location caller = std::source_location::current())
     const auto is_late = [&] { return std::chrono::steady_clock::now() > deadline; };
     SystemBus bus;
     const auto say = [&](const std::string& text) { Log("ZQTV Video Service Stop " + text, caller); };
-    const auto fail = [&](const std::string& text) { say(text + std::to_string(bus.GetError())); };
+    const auto fail = [&](const std::string& text) { Log("ZQTV Video Service Stop " + text, bus.GetError(), caller); };
 
     if (!bus)
         return fail("OpenSCManager failed=");

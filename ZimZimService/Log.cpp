@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <string_view>
+#include <system_error>
 
 namespace ZQTVService {
 
@@ -24,7 +25,7 @@ void Log(const std::string& text, std::source_location caller)
 
 void Log(const std::string& text, int error, std::source_location caller)
 {
-    Log(text + std::to_string(error), caller);
+    Log(text + std::to_string(error) + " (" + std::system_category().message(error) + ")", caller);
 }
 
 } // namespace ZQTVService

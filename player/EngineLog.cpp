@@ -64,8 +64,7 @@ void EngineLog::Write(const std::string& text, std::uint64_t now_ms)
     if (!file_)
         return;
     const std::string line = utility::log::WithoutQueries(text);
-    std::string kind = line;
-    std::erase_if(kind, [](char character) { return character >= '0' && character <= '9'; });
+    const std::string kind = utility::log::WithoutDigits(line);
     const std::lock_guard lock(mutex_);
     if (std::exchange(minute_, now_ms / 60000) != now_ms / 60000)
         TellLeftOut();

@@ -9,12 +9,12 @@
 #include <ctime>
 #include <filesystem>
 #include <string_view>
-#include <vector>
 
 #include "platform/nbase/SignalStack.h"
 #include "utility/Client.h"
 #include "utility/CoreFile.h"
 #include "utility/FileSystem.h"
+#include "utility/Folders.h"
 #include "utility/String.h"
 #include "utility/System.h"
 
@@ -88,15 +88,8 @@ FixedText DumpName(std::string_view tag)
 
 void DeleteOldDumps()
 {
-    using std::filesystem::directory_iterator;
-    std::error_code ignored;
-    std::vector<std::pair<std::filesystem::file_time_type, std::filesystem::path>> dumps;
-    for (const auto& entry : directory_iterator(string::ws2s(fs::FileSystem::get_dump_dir()), ignored))
-        if (entry.path().extension() == ".DMP")
-            dumps.emplace_back(entry.last_write_time(ignored), entry.path());
-    std::sort(dumps.rbegin(), dumps.rend());
-    for (std::size_t i = kDumpsKept; i < dumps.size(); ++i)
-        std::filesystem::remove(dumps[i].second, ignored);
+    KeepNewest(fs::FileSystem::get_dump_dir(), kDumpsKept,
+               [](const std::string& name) { return name.ends_with(".DMP"); });
 }
 
 void StartReporter()

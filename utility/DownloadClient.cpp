@@ -7,6 +7,7 @@
 
 #include <cerrno>
 #include <charconv>
+#include <cstring>
 #include <iostream>
 #include <optional>
 
@@ -38,6 +39,8 @@ constexpr auto kMostTime = 60s;
 constexpr auto kLongestSilence = 10s;
 constexpr std::int64_t kSmallFile = 20'000; // bytes; what a server that names no length is thought to send
 
+thread_local std::string last_failure;
+
 struct Address {
     bool https = false;
     std::string host;
@@ -53,6 +56,12 @@ struct Address {
         return (https ? "https://" : "http://") + host + ":" + port + location;
     }
 };
+
+bool IsAddress(const std::string& url)
+{
+    last_failure = "no address of http or https";
+    return Address().Parse(url);
+}
 
 using Parser = http::response_parser<http::buffer_body>;
 
@@ -126,7 +135,8 @@ public:
 
 private:
     DownloadCallbackState Report(DownloadState state, std::uint32_t error);
-    bool Fail(std::uint32_t error);
+    bool Fail(std::uint32_t error, const std::string& reason);
+    bool FailOnDisk(int error);
     bool OpenFile();
     bool JudgeStatus(const Answer& answer);
     bool ReceiveBody(Answer& answer);
@@ -159,10 +169,16 @@ DownloadCallbackState Transfer::Report(DownloadState state, std::uint32_t error)
                      status_);
 }
 
-bool Transfer::Fail(std::uint32_t error)
+bool Transfer::Fail(std::uint32_t error, const std::string& reason)
 {
+    last_failure = reason;
     Report(DownloadState::Failed, error);
     return false;
+}
+
+bool Transfer::FailOnDisk(int error)
+{
+    return Fail(system::ErrorCode(error), std::string("file: ") + std::strerror(error));
 }
 
 // Early, so that a path that can't be written is reported before anything is asked for. The content stays until new
@@ -172,13 +188,15 @@ bool Transfer::OpenFile()
     is_new_file_ = !FileSystem::path_file_exists(job_.path);
     file_ = OpenToWrite(job_.path);
     if (!file_)
-        return Fail(system::ErrorCode(errno));
+        return FailOnDisk(errno);
     // Nothing may be missing between what is there and what will come.
-    return FileSystem::get_file_size(job_.path) >= job_.offset || Fail(DownloadError::SizeMismatch);
+    return FileSystem::get_file_size(job_.path) >= job_.offset ||
+           Fail(DownloadError::SizeMismatch, "file: shorter than the part that is there");
 }
 
 bool Transfer::Run()
 {
+    last_failure = "stopped"; // unless something else is found
     if (Report(DownloadState::Failed, 0) != DownloadCallbackState::Continue)
         return false;
     downloaded_ = 0;
@@ -197,11 +215,11 @@ bool Transfer::Run()
             error_code error;
             answer.connection.Finish(error);
             if (error && !finished)
-                Fail(DownloadError::ShutdownFailed);
+                Report(DownloadState::Failed, DownloadError::ShutdownFailed);
         } catch (const std::exception& exception) {
             std::cerr << "Error: " << exception.what() << std::endl;
             // The caller hears only from reports that there is no connection.
-            Fail(status_ == 0 ? DownloadError::BadStatus : DownloadError::TransferFailed);
+            Fail(status_ == 0 ? DownloadError::BadStatus : DownloadError::TransferFailed, exception.what());
         }
     }
     if (file_ && downloaded_ > 0) // it was cut, or stopped
@@ -215,17 +233,19 @@ bool Transfer::Run()
 bool Transfer::JudgeStatus(const Answer& answer)
 {
     status_ = answer.Status();
+    const std::string status = "status " + std::to_string(status_);
     // The sign-in page of a hotel's network, for example: nothing was heard of the server.
     if (job_.refuses_pages && status_ < 300 && answer.Field(http::field::content_type).starts_with("text/html")) {
         status_ = 0;
-        return Fail(DownloadError::BadStatus);
+        return Fail(DownloadError::BadStatus, "a web page in its place");
     }
     if (status_ == 302) {
         location_ = answer.Field(http::field::location);
-        return location_.empty() && Fail(DownloadError::NoLocation);
+        last_failure = "redirected too often"; // unless another request follows
+        return location_.empty() && Fail(DownloadError::NoLocation, "redirected to nowhere");
     }
     if (status_ != 416 && status_ != (job_.offset > 0 ? 206 : 200))
-        return Fail(DownloadError::BadStatus);
+        return Fail(DownloadError::BadStatus, status);
 
     tag_ = answer.Tag();
     total_ = static_cast<std::int64_t>(answer.parser.content_length().value_or(0));
@@ -238,16 +258,16 @@ bool Transfer::JudgeStatus(const Answer& answer)
         return false;
     }
     if (status_ == 416)
-        return Fail(DownloadError::RangeNotSatisfiable);
+        return Fail(DownloadError::RangeNotSatisfiable, status);
     if (status_ == 206 && Number(std::string_view(range).substr(std::min<std::size_t>(6, range.size()))) != job_.offset)
-        return Fail(DownloadError::BadStatus);
+        return Fail(DownloadError::BadStatus, "another part than asked for");
     return true;
 }
 
 bool Transfer::ReceiveBody(Answer& answer)
 {
     if (ftruncate(file_.Get(), job_.offset) != 0 || lseek(file_.Get(), job_.offset, SEEK_SET) < 0)
-        return Fail(system::ErrorCode(errno));
+        return FailOnDisk(errno);
     synced_ = job_.offset;
 
     char buffer[kPiece];
@@ -265,17 +285,19 @@ bool Transfer::ReceiveBody(Answer& answer)
     }
     const bool was_cut = error == http::error::partial_message;
     if (error && !was_cut && error != http::error::end_of_stream)
-        return Fail(DownloadError::TransferFailed);
+        return Fail(DownloadError::TransferFailed, "read: " + error.message());
     if (!Sync())
-        return Fail(system::ErrorCode(errno));
+        return FailOnDisk(errno);
     file_ = File();
     if (total_ == 0 && !was_cut)
         total_ = downloaded_; // the server had not said it before
     const bool is_whole = total_ == downloaded_ && !was_cut;
-    if (is_whole)
+    if (is_whole) {
+        last_failure.clear();
         Report(DownloadState::Finished, 0);
-    else
-        Fail(DownloadError::SizeMismatch);
+    } else {
+        Fail(DownloadError::SizeMismatch, "cut after " + std::to_string(downloaded_) + " bytes");
+    }
     return true;
 }
 
@@ -286,7 +308,7 @@ bool Transfer::Store(const char* data, std::size_t size)
     downloaded_ += static_cast<std::int64_t>(stored);
     if (stored == size)
         return true;
-    return Fail(errno ? system::ErrorCode(errno) : std::uint32_t{DownloadError::TransferFailed});
+    return errno ? FailOnDisk(errno) : Fail(DownloadError::TransferFailed, "file: a short write");
 }
 
 // A disk may fail long after it took the bytes. What it lost is cut off: nobody shall go on from there.
@@ -314,7 +336,7 @@ bool Transfer::ReportProgress()
     if (downloaded_ / kWriteOutBytes != reported_ / kWriteOutBytes)
         sync_file_range(file_.Get(), 0, 0, SYNC_FILE_RANGE_WRITE);
     if (downloaded_ / kSyncBytes != reported_ / kSyncBytes && !Sync())
-        return Fail(system::ErrorCode(errno));
+        return FailOnDisk(errno);
     reported_ = downloaded_;
     report_time_ = now;
     const DownloadCallbackState answer = Report(DownloadState::Progress, 0);
@@ -330,7 +352,7 @@ bool CDownloadClient::Download(const std::string& url, const std::wstring& path,
 {
     std::string address = url;
     for (int redirects = 0; redirects <= kMostRedirects; ++redirects) {
-        if (!Address().Parse(address))
+        if (!IsAddress(address))
             return false;
         Transfer transfer({address, address, path, 0, referrer, ""}, callback, downloaded);
         if (transfer.Run())
@@ -349,7 +371,7 @@ bool CDownloadClient::Download(const std::string& url, const std::wstring& path,
     std::string address = url;
     bool redirected = false;
     for (;;) {
-        if (!Address().Parse(address))
+        if (!IsAddress(address))
             return false;
         Transfer transfer({address, url, path, offset, referrer, tag, true}, callback, downloaded);
         if (transfer.Run())
@@ -383,6 +405,11 @@ bool CDownloadClient::Check302(const std::string& url, std::string& location)
     }
 }
 
+const std::string& DownloadFailure()
+{
+    return last_failure;
+}
+
 bool DownloadWholeFile(CDownloadClient& client, const std::string& url, const std::wstring& path,
                        const std::string& referrer, const WholeFileRules& rules)
 {
@@ -397,19 +424,28 @@ bool DownloadWholeFile(CDownloadClient& client, const std::string& url, const st
             if (began == Deadline::Clock::time_point())
                 began = now;
             const std::chrono::duration<double> passed = now - began;
-            if (passed * std::max({total, downloaded, kSmallFile}) > kMostTime * downloaded) // it would take longer
+            if (passed * std::max({total, downloaded, kSmallFile}) > kMostTime * downloaded) { // it would take longer
+                last_failure = "too slow";
                 return DownloadCallbackState::Stop;
+            }
             deadline.Move(kLongestSilence);
         }
         const bool is_too_large = rules.most_bytes > 0 && std::max(total, downloaded) > rules.most_bytes;
+        if (is_too_large)
+            last_failure = "too large";
         is_whole = state == DownloadState::Finished && !is_too_large;
         return is_too_large ? DownloadCallbackState::Stop : DownloadCallbackState::Continue;
     };
     std::int64_t size = 0;
     client.Download(url, temporary, size, referrer, note);
-    if (is_whole && (!rules.is_good || rules.is_good(temporary)) &&
-        rename(string::ws2s(temporary).c_str(), string::ws2s(path).c_str()) == 0)
-        return true;
+    if (is_whole) {
+        last_failure = "not what was asked for";
+        if (!rules.is_good || rules.is_good(temporary)) {
+            if (rename(string::ws2s(temporary).c_str(), string::ws2s(path).c_str()) == 0)
+                return true;
+            last_failure = std::string("file: ") + std::strerror(errno);
+        }
+    }
     unlink(string::ws2s(temporary).c_str());
     return false;
 }

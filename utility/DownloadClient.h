@@ -45,6 +45,9 @@ public:
     bool Check302(const std::string& url, std::string& location);
 };
 
+// Why the last download of this thread has failed, in words for the log.
+const std::string& DownloadFailure();
+
 // Downloads next to the path and moves the file there when it is complete, replacing what was there. True then.
 struct WholeFileRules {
     std::int64_t most_bytes = 0;                           // it is given up beyond; 0: any size

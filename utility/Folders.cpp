@@ -3,7 +3,10 @@
 #include <pwd.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
+#include <filesystem>
+#include <vector>
 
 #include "utility/String.h"
 
@@ -30,6 +33,19 @@ std::wstring BaseFolder(const char* variable, const char* below_home)
 std::wstring ConfigFolder()
 {
     return BaseFolder("XDG_CONFIG_HOME", "/.config") + L"vemo/";
+}
+
+void KeepNewest(const std::wstring& folder, std::size_t count,
+                const std::function<bool(const std::string& name)>& is_one)
+{
+    std::error_code ignored;
+    std::vector<std::pair<std::filesystem::file_time_type, std::filesystem::path>> files;
+    for (const auto& entry : std::filesystem::directory_iterator(string::ws2s(folder), ignored))
+        if (entry.is_regular_file(ignored) && is_one(entry.path().filename()))
+            files.emplace_back(entry.last_write_time(ignored), entry.path());
+    std::sort(files.rbegin(), files.rend());
+    for (std::size_t i = count; i < files.size(); ++i)
+        std::filesystem::remove(files[i].second, ignored);
 }
 
 } // namespace utility

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+#include <functional>
 #include <string>
 
 namespace utility {
@@ -10,5 +12,9 @@ std::wstring BaseFolder(const char* variable, const char* below_home);
 
 // Where the product's configuration of this user lies: $XDG_CONFIG_HOME/vemo/.
 std::wstring ConfigFolder();
+
+// Deletes the files of a kind, which is told by their names, but for those that were written last.
+void KeepNewest(const std::wstring& folder, std::size_t count,
+                const std::function<bool(const std::string& name)>& is_one);
 
 } // namespace utility

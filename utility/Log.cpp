@@ -2,8 +2,12 @@
 
 #include <algorithm>
 #include <cctype>
+#include <map>
+#include <mutex>
+#include <utility>
 
 #include "utility/String.h"
+#include "utility/Time.h"
 
 namespace utility::log {
 
@@ -44,6 +48,12 @@ std::size_t EndOfValue(std::string_view text, std::size_t begin, std::string_vie
 }
 
 } // namespace
+
+std::string WithoutDigits(std::string text)
+{
+    std::erase_if(text, [](char character) { return character >= '0' && character <= '9'; });
+    return text;
+}
 
 std::string Masked(std::string_view text)
 {
@@ -91,6 +101,44 @@ std::string WithoutQueries(std::string_view text)
         text.remove_prefix(std::min(text.find_first_of(" '\"\r\n)>"), text.size()));
     }
     return result;
+}
+
+std::string FailureToSay(const std::string& what, const std::string& reason, std::uint64_t now)
+{
+    constexpr std::uint64_t kQuietTime = 60'000; // milliseconds
+    constexpr std::size_t kMostKept = 1000;
+    struct Failure {
+        std::uint64_t said = 0;
+        int left_out = 0;
+    };
+    static std::mutex& mutex = *new std::mutex;
+    static auto& failures = *new std::map<std::string, std::map<std::string, Failure>>;
+
+    const std::lock_guard lock(mutex);
+    if (reason.empty()) {
+        failures.erase(what);
+        return {};
+    }
+    if (failures.size() >= kMostKept)
+        failures.clear();
+    const auto [found, is_new] = failures[what].try_emplace(WithoutDigits(reason)); // which may be a time, or a count
+    Failure& failure = found->second;
+    if (!is_new && now - failure.said < kQuietTime) {
+        ++failure.left_out;
+        return {};
+    }
+    const int left_out = std::exchange(failure, {now}).left_out;
+    return Masked(reason) + (left_out ? " (and " + std::to_string(left_out) + " more like it)" : "");
+}
+
+std::string Outcome(const std::string& address, std::uint64_t start, const std::string& failure,
+                    const std::string& server)
+{
+    const std::string reason = FailureToSay(server, failure);
+    if (!failure.empty() && reason.empty())
+        return {};
+    const std::string time = std::to_string(time::GetTickCountInMS() - start) + " ms";
+    return Masked(address) + (failure.empty() ? " takes " + time + "." : " failed after " + time + ": " + reason);
 }
 
 } // namespace utility::log

@@ -2,12 +2,20 @@
 
 #include <glog/logging.h>
 
+#include <cstring>
 #include <ctime>
 
 #include "utility/FileSystem.h"
+#include "utility/Folders.h"
 #include "utility/String.h"
 
 namespace utility::log {
+
+namespace {
+
+constexpr std::size_t kDaysKept = 10;
+
+} // namespace
 
 void StartLogFiles(const std::string& name)
 {
@@ -25,8 +33,12 @@ void StartLogFiles(const std::string& name)
     // The library's own stamp would start a new file each time.
     FLAGS_timestamp_in_logfile_name = false;
     for (const google::LogSeverity severity : {google::GLOG_INFO, google::GLOG_WARNING, google::GLOG_ERROR}) {
-        const std::string file = name + "-" + google::GetLogSeverityName(severity) + ".log" + day;
-        google::SetLogDestination(severity, (string::ws2s(folder) + file).c_str());
+        const std::string file = name + "-" + google::GetLogSeverityName(severity) + ".log";
+        KeepNewest(folder, kDaysKept - 1, [&](const std::string& other) { // today's is the last
+            return other.starts_with(file) && !other.ends_with(day) && other.size() == file.size() + std::strlen(day) &&
+                   other.find_first_not_of("0123456789", file.size()) == std::string::npos;
+        });
+        google::SetLogDestination(severity, (string::ws2s(folder) + file + day).c_str());
         google::SetLogSymlink(severity, "");
     }
     google::SetLogDestination(google::GLOG_FATAL, "");

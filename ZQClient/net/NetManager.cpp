@@ -5,11 +5,16 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "utility/Log.h"
 #include "utility/String.h"
-#include "utility/Time.h"
 
 namespace {
 
-constexpr std::uint64_t kQuietTime = 10'000; // milliseconds between two lines of the same error
+// With extra logging each request is told as a whole, as a curl command.
+void ExportErrorLog(const std::string& log, const std::string& errors)
+{
+    using utility::log::Masked;
+    if (CZQClientEnvManager::GetInstance().extra_log)
+        LOG(INFO) << "CNetManager::ExportErrorLog curl:" << Masked(log) << " ;http errors: " << Masked(errors);
+}
 
 std::string FormatSuffix(const std::string& format)
 {
@@ -25,27 +30,28 @@ CNetManager& CNetManager::GetInstance()
     return manager;
 }
 
-std::string CNetManager::Get(const std::string& url, const utility::net::Headers& headers)
+std::string CNetManager::Get(const std::string& url, const utility::net::Headers& headers, std::string& failure)
 {
     utility::net::Headers ignored;
-    return GetWithHeaders(url, headers, ignored);
+    return GetWithHeaders(url, headers, ignored, failure);
 }
 
 std::string CNetManager::GetWithHeaders(const std::string& url, const utility::net::Headers& headers,
-                                        utility::net::Headers& answer_headers)
+                                        utility::net::Headers& answer_headers, std::string& failure)
 {
-    std::string log, errors;
-    utility::net::HttpResponse answer = http_.Get(EscapeUrlSpaces(url), headers, log, errors);
-    ExportErrorLog(log, errors);
+    std::string log;
+    utility::net::HttpResponse answer = http_.Get(EscapeUrlSpaces(url), headers, log, failure);
+    ExportErrorLog(log, failure);
     answer_headers = std::move(answer.headers);
     return std::move(answer.body);
 }
 
-std::string CNetManager::Post(const std::string& url, const utility::net::Headers& headers, const std::string& body)
+std::string CNetManager::Post(const std::string& url, const utility::net::Headers& headers, const std::string& body,
+                              std::string& failure)
 {
-    std::string log, errors;
-    std::string answer = http_.Post(EscapeUrlSpaces(url), headers, body, log, errors);
-    ExportErrorLog(log, errors);
+    std::string log;
+    std::string answer = http_.Post(EscapeUrlSpaces(url), headers, body, log, failure);
+    ExportErrorLog(log, failure);
     return answer;
 }
 
@@ -53,26 +59,6 @@ bool CNetManager::Download(const std::string& url, const std::wstring& path, std
                            const std::string& referrer, const utility::net::DownloadCallback& callback)
 {
     return download_.Download(EscapeUrlSpaces(url), path, downloaded, referrer, callback);
-}
-
-void CNetManager::ExportErrorLog(const std::string& log, const std::string& errors)
-{
-    using utility::log::Masked;
-    if (CZQClientEnvManager::GetInstance().extra_log)
-        LOG(INFO) << "CNetManager::ExportErrorLog curl:" << Masked(log) << " ;http errors: " << Masked(errors);
-    else if (!errors.empty() && !IsRepeated(errors))
-        LOG(INFO) << "CNetManager::ExportErrorLog http errors: " << Masked(errors);
-}
-
-bool CNetManager::IsRepeated(const std::string& errors)
-{
-    const std::uint64_t now = utility::time::GetTickCountInMS();
-    std::lock_guard lock(mutex_);
-    if (errors == last_errors_ && now - last_tick_ < kQuietTime)
-        return true;
-    last_errors_ = errors;
-    last_tick_ = now;
-    return false;
 }
 
 std::string EscapeUrlSpaces(const std::string& url)

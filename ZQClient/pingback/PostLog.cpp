@@ -30,8 +30,12 @@ log_producer* producer = nullptr;
 void log_post_done(const std::string&, int result, std::size_t, std::size_t, const std::string&,
                    const std::string& error, const std::string& raw, void*)
 {
-    LOG(INFO) << "pingback::log_post_done "
-              << (result == LOG_PRODUCER_SUCCESS ? "pingback success" : "pingback fail, error message:" + error);
+    const std::string& server = utility::GetServiceConfig().cloud_log.address;
+    const std::string failure = utility::log::FailureToSay(server, error);
+    if (result == LOG_PRODUCER_SUCCESS)
+        LOG(INFO) << "pingback::log_post_done pingback success";
+    else if (!failure.empty())
+        LOG(INFO) << "pingback::log_post_done pingback fail, error message:" << server << ": " << failure;
     if (CZQClientEnvManager::GetInstance().extra_log)
         LOG(INFO) << "pingback::log_post_done [PINGBACK] " << utility::log::Masked(raw);
 }

@@ -1,45 +1,25 @@
 #include "ZQClient/net/NetManager.h"
 
-#include <glog/logging.h>
-#undef CHECK // the tests' own is meant
+#include "tests/support/LoggedLines.h"
 
 #include <doctest/doctest.h>
 
-#include <vector>
-
 #include "ZQClient/data/env/EnvManager.h"
 
-namespace {
-
-struct LogLines : google::LogSink {
-    LogLines() { google::AddLogSink(this); }
-    ~LogLines() override { google::RemoveLogSink(this); }
-    void send(google::LogSeverity, const char*, const char*, int, const google::LogMessageTime&, const char* text,
-              std::size_t size) override
-    {
-        lines.emplace_back(text, size);
-    }
-    std::vector<std::string> lines;
-};
-
-} // namespace
-
-TEST_CASE("An error that repeats itself is logged once; with extra logging every request is, without its secrets")
+TEST_CASE("With extra logging every request is told as a whole, but for its secrets")
 {
-    auto& manager = CNetManager::GetInstance();
-    LogLines log;
-    for (const char* errors : {"down", "down", "", "slow", "down"})
-        manager.ExportErrorLog("curl", errors);
-    REQUIRE(log.lines.size() == 3);
-    CHECK(log.lines[1] == "CNetManager::ExportErrorLog http errors: slow");
-
+    LoggedLines log;
+    std::string failure;
     CZQClientEnvManager::GetInstance().extra_log = true;
-    manager.ExportErrorLog("curl -H 'token: abcdef' https://host/a?token=ghijkl", "");
+    CNetManager::GetInstance().Get("http://127.0.0.1:1/a?token=ghijkl", {{"token", "abcdef"}, {"lang", "en"}}, failure);
     CZQClientEnvManager::GetInstance().extra_log = false;
-    REQUIRE(log.lines.size() == 4);
-    CHECK(log.lines[3].find("https://host/a") != std::string::npos);
-    CHECK(log.lines[3].find("abcdef") == std::string::npos);
-    CHECK(log.lines[3].find("ghijkl") == std::string::npos);
+    CHECK(failure.starts_with("connect: "));
+    const std::string line = log.Take();
+    CHECK(line.find("http://127.0.0.1:1/a") != std::string::npos);
+    CHECK(line.find("lang: en") != std::string::npos);
+    CHECK(line.find(failure) != std::string::npos);
+    CHECK(line.find("abcdef") == std::string::npos);
+    CHECK(line.find("ghijkl") == std::string::npos);
 }
 
 TEST_CASE("Suffixes of the image service")

@@ -1,4 +1,8 @@
+#include "tests/support/LoggedLines.h"
+
 #include <doctest/doctest.h>
+
+#include <algorithm>
 
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/data/channel/DramaDetailStruct.h"
@@ -302,6 +306,43 @@ TEST_CASE("answers come in the order of the questions, and playing does not wait
     });
     Road::Settle();
     CHECK(order == "detail home reserve ");
+}
+
+TEST_CASE("the log says of each request how it went, and of a dead server once a minute")
+{
+    const Road& road = Road::Get();
+    LoggedLines log;
+    const auto ask = [&](const std::string& weather) {
+        road.ClearWeather();
+        if (!weather.empty())
+            road.Weather(R"({"path":"/config/pc/version/info/get",)" + weather + "}");
+        Road::Answer([](Center& center, Callback then) { center.RequestVersionInfo("", then); });
+        return log.Take();
+    };
+    const std::string line = "GetBodyAndLogTime request https://" + road.service.Host() + "/config/pc/version/info/get";
+    const auto says = [&](const std::string& logged, const char* how, const char* reason) {
+        CAPTURE(logged);
+        CHECK(logged.find(line + how) != std::string::npos);
+        CHECK(logged.find(reason) != std::string::npos);
+    };
+    says(ask(""), " takes ", " ms.");
+    says(ask(R"("status":500)"), " failed after ", "ms: status 500\n");
+    says(ask(R"("part":0.5)"), " failed after ", "ms: read: partial message");
+    CHECK(ask(R"("status":500)") == "");
+    says(ask(""), " takes ", " ms.");
+    says(ask(R"("status":500)"), " failed after ", "ms: status 500\n");
+    road.ClearWeather();
+
+    for (int i = 0; i < 5; ++i) {
+        std::promise<void> done;
+        CDataCenter::GetInstance().DownloadPosterImage("https://127.0.0.1:1/" + std::to_string(i) + ".jpg", L"/tmp/x",
+                                                       [&](auto&&...) { done.set_value(); });
+        done.get_future().wait();
+    }
+    const std::string logged = log.Take();
+    CHECK(std::ranges::count(logged, '\n') == 1);
+    CHECK(logged.find("https://127.0.0.1:1/0.jpg failed after ") != std::string::npos);
+    CHECK(logged.find("connect: Connection refused") != std::string::npos);
 }
 
 TEST_CASE("a service that is away, and a question that nobody waits for")

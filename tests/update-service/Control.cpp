@@ -16,8 +16,10 @@ TEST_CASE("The service is installed, started, stopped and deleted through system
 
     machine.StartMock("org.freedesktop.systemd1", SYSTEMD_TEMPLATE, R"({"calls": ")" + calls.string() + "\"}");
     CHECK(run("--delete") == 0);
-    CHECK(machine.HasSaid("ZQTVService::Stop ZQTV Video Service Stop OpenService failed=2\n"));
-    CHECK(machine.HasSaid("ZQTVService::Delete ZQTV Video Service Delete OpenService Fail=2\n"));
+    CHECK(machine.HasSaid(
+        "ZQTVService::Stop ZQTV Video Service Stop OpenService failed=2 (No such file or directory)\n"));
+    CHECK(machine.HasSaid(
+        "ZQTVService::Delete ZQTV Video Service Delete OpenService Fail=2 (No such file or directory)\n"));
 
     // Who can change the program, or exchange it, would decide what runs with full rights.
     for (const Path& place : {machine.program, machine.program.parent_path()}) {

@@ -1,5 +1,7 @@
 #include "utility/FileSystem.h"
 
+#include <glog/logging.h>
+#undef CHECK // the tests' own is meant
 #include <doctest/doctest.h>
 #include <signal.h>
 #include <sys/resource.h>
@@ -8,9 +10,11 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <set>
 
 #include "utility/Encrypt.h"
 #include "utility/File.h"
+#include "utility/LogFiles.h"
 #include "utility/String.h"
 
 using utility::fs::FileSystem;
@@ -47,6 +51,39 @@ TEST_CASE("The user's folders")
     setenv("XDG_DATA_HOME", ws2s(data).c_str(), 1);
     CHECK(FileSystem::path_file_exists(FileSystem::GetCurrentProcessDirectory() + L"tests-utility"));
     CHECK(FileSystem::get_appinstall_dir() + L"/" == FileSystem::GetCurrentProcessDirectory());
+}
+
+TEST_CASE("A program keeps the logs of its newest ten days, and touches no other file")
+{
+    const std::wstring folder = FileSystem::get_log_dir();
+    std::filesystem::create_directories(ws2s(folder));
+    const auto logs = [&](const std::string& name) {
+        std::set<std::string> found;
+        for (const auto& entry : std::filesystem::directory_iterator(ws2s(folder)))
+            if (const std::string file = entry.path().filename(); file.starts_with(name))
+                found.insert(file);
+        return found;
+    };
+    for (int day = 10; day < 30; ++day) {
+        for (const char* name : {"VemoTest-INFO.log", "VemoTest-ERROR.log", "VemoTest2-INFO.log"}) {
+            const std::wstring file = folder + s2ws(name + ("202001" + std::to_string(day)));
+            FileSystem::save_local_string_file(file, "x");
+            std::filesystem::last_write_time(ws2s(file), std::filesystem::file_time_type::clock::now() -
+                                                             std::chrono::hours(24) * (100 - day));
+        }
+    }
+    for (const wchar_t* name : {L"VemoTest-INFO.log", L"VemoTest-INFO.log20200101.gz", L"VemoTest-INFO.log2020010x"})
+        FileSystem::save_local_string_file(folder + name, "x");
+
+    utility::log::StartLogFiles("VemoTest");
+    LOG(INFO) << "today";
+    utility::log::LeaveLogFiles();
+    const auto kept = logs("VemoTest-INFO.log2020012");
+    CHECK(kept.size() == 9);
+    CHECK_FALSE(kept.contains("VemoTest-INFO.log20200120"));
+    CHECK(logs("VemoTest-INFO").size() == 9 + 1 + 3);
+    CHECK(logs("VemoTest-ERROR").size() == 9);
+    CHECK(logs("VemoTest2").size() == 20);
 }
 
 TEST_CASE("Files are saved whole")

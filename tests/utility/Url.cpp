@@ -57,3 +57,28 @@ TEST_CASE("Secrets never reach the log")
          })
         CHECK(utility::log::Masked(text) == masked);
 }
+
+TEST_CASE("What fails again and again is said once a minute")
+{
+    using utility::log::FailureToSay;
+    struct Case {
+        const char* what;
+        const char* reason;
+        std::uint64_t now;
+        const char* said;
+    };
+    for (const auto& [what, reason, now, said] : {
+             Case{"a", "timed out after 10 ms", 0, "timed out after 10 ms"},
+             {"a", "timed out after 11 ms", 1'000, ""},
+             {"b", "timed out after 11 ms", 1'000, "timed out after 11 ms"},
+             {"a", "refused", 2'000, "refused"},
+             {"a", "timed out after 12 ms", 59'999, ""},
+             {"a", "timed out after 13 ms", 60'000, "timed out after 13 ms (and 2 more like it)"},
+             {"a", "timed out after 14 ms", 120'000, "timed out after 14 ms"},
+             {"a", "", 120'001, ""}, // it works
+             {"a", "timed out after 15 ms", 120'002, "timed out after 15 ms"},
+         }) {
+        CAPTURE(now);
+        CHECK(FailureToSay(what, reason, now) == said);
+    }
+}

@@ -120,7 +120,7 @@ env::ClientSettings CZQClientEnvManager::load_settings()
     const std::wstring path = SettingsFile();
     LOG(INFO) << "CZQClientEnvManager::load_settings load setting file " << ws2s(path) << ".";
     if (!FileSystem::path_file_exists(path)) {
-        LOG(ERROR) << "CZQClientEnvManager::load_settings  setting file not exist.";
+        LOG(INFO) << "CZQClientEnvManager::load_settings there is none yet.";
         return GetSettings();
     }
     std::string text;
@@ -154,7 +154,7 @@ env::news::NewsFile CZQClientEnvManager::load_news()
     const std::wstring path = NewsFile();
     LOG(INFO) << "CZQClientEnvManager::load_news load news file " << ws2s(path) << ".";
     if (!FileSystem::path_file_exists(path)) {
-        LOG(ERROR) << "CZQClientEnvManager::load_news news file does not exist.";
+        LOG(INFO) << "CZQClientEnvManager::load_news there is none yet.";
         return {};
     }
     std::string text;

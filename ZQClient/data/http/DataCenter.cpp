@@ -296,7 +296,7 @@ void CDataCenter::UploadPlayHistoryBatch(Text token, const channel::HistoryUploa
             const std::size_t end = std::min(done + kUploadSize, records.size());
             const channel::HistoryUploadList part(records.begin() + done, records.begin() + end);
             const Request request = Build(kHistoryAddBatchLog, token, {}, channel::BuildHistoryUploadBody(part));
-            answer = CNetManager::GetInstance().Post(request.url, request.headers.fields, request.body);
+            answer = PostAndLogTime(request.url, request.headers.fields, request.body);
             done = end;
         } while (done < records.size() && channel::historyparser::IsUploadAccepted(answer));
 

@@ -1,6 +1,7 @@
 #include "ZQClient/data/http/DataCenterDownLoad.h"
 
 #include <atomic>
+#include <cstring>
 
 #include <glog/logging.h>
 
@@ -40,13 +41,13 @@ DownloadCallback StopWhenQuitting(DownloadCallback callback)
 void CDataCenterDownLoad::DownloadFile(const std::string& url, const std::wstring& path, FileDownloadCallback callback)
 {
     PostUnlessQuitting(uthread::FILE, [=, this] {
-        std::string log, errors;
-        auto& net = CNetManager::GetInstance();
-        HttpResponse answer = net.GetHttpClient().Get(EscapeUrlSpaces(url), {}, log, errors);
-        net.ExportErrorLog(log, errors);
-        if (answer.status < 200 || answer.status > 299)
-            answer.body.clear();
-        PostUnlessQuitting(uthread::UI, [=, body = std::move(answer.body)] {
+        std::string failure;
+        std::string body = CNetManager::GetInstance().Get(url, {}, failure);
+        if (!failure.empty()) {
+            LOG(INFO) << "CDataCenterDownLoad::DownloadFile " << utility::log::Masked(url) << " failed: " << failure;
+            body.clear();
+        }
+        PostUnlessQuitting(uthread::UI, [=, body = std::move(body)] {
             if (callback)
                 callback(body, path, url);
         });
@@ -109,8 +110,10 @@ void CDataCenterDownLoad::DownloadWhole(uthread::ThreadId thread, WholeFile file
         bool ok = false;
         for (int attempt = 0; !ok && attempt < file.attempts && !GetAppGlobalState().quitting; ++attempt)
             ok = DownloadWholeFile(client, EscapeUrlSpaces(file.url), file.path, {}, {kMostBytes, is_good});
-        LOG(INFO) << "CDataCenterDownLoad::" << file.name << (ok ? " succeed" : " failed") << " and takes "
-                  << utility::time::GetTickCountInMS() - start << " ms :" << utility::log::Masked(file.url);
+        const std::string server = file.url.substr(0, file.url.find('/', std::strlen("https://")));
+        const std::string outcome =
+            utility::log::Outcome(file.url, start, ok ? std::string() : DownloadFailure(), server);
+        LOG_IF(INFO, !outcome.empty()) << "CDataCenterDownLoad::" << file.name << ' ' << outcome;
 
         PostUnlessQuitting(uthread::UI, [=, key = file.key, path = file.path] {
             if (callback)

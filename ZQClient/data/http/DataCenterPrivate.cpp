@@ -160,9 +160,10 @@ template <class Send>
 std::string AndLogTime(const char* name, const std::string& url, Send send)
 {
     const std::uint64_t start = utility::time::GetTickCountInMS();
-    std::string answer = send();
-    LOG(INFO) << "CDataCenterPrivate::" << name << " request " << utility::log::Masked(url) << " takes "
-              << utility::time::GetTickCountInMS() - start << " ms.";
+    std::string failure;
+    std::string answer = send(failure);
+    const std::string outcome = utility::log::Outcome(url, start, failure, utility::log::WithoutQueries(url));
+    LOG_IF(INFO, !outcome.empty()) << "CDataCenterPrivate::" << name << " request " << outcome;
     return answer;
 }
 
@@ -309,10 +310,12 @@ std::string CDataCenterPrivate::Run(const Request& request, Headers& answer_head
     const Treatment treatment = request.endpoint.treatment;
     if (treatment == Treatment::Raw || treatment == Treatment::Encrypted) {
         const bool encrypted = treatment == Treatment::Encrypted;
-        const std::string answer = AndLogTime(
-            encrypted ? "RequestBodyWithAesOnNet" : "RequestBodyAndHeadersOnNetNoReturnCheck", request.url, [&] {
-                return CNetManager::GetInstance().GetWithHeaders(request.url, request.headers.fields, answer_headers);
-            });
+        const std::string answer =
+            AndLogTime(encrypted ? "RequestBodyWithAesOnNet" : "RequestBodyAndHeadersOnNetNoReturnCheck", request.url,
+                       [&](std::string& failure) {
+                           return CNetManager::GetInstance().GetWithHeaders(request.url, request.headers.fields,
+                                                                            answer_headers, failure);
+                       });
         return encrypted ? Decrypted(answer, answer_headers, request.headers) : answer;
     }
 
@@ -326,10 +329,13 @@ std::string CDataCenterPrivate::Run(const Request& request, Headers& answer_head
 
 std::string CDataCenterPrivate::GetBodyAndLogTime(const std::string& url, const Headers& headers)
 {
-    return AndLogTime("GetBodyAndLogTime", url, [&] { return CNetManager::GetInstance().Get(url, headers); });
+    return AndLogTime("GetBodyAndLogTime", url,
+                      [&](std::string& failure) { return CNetManager::GetInstance().Get(url, headers, failure); });
 }
 
 std::string CDataCenterPrivate::PostAndLogTime(const std::string& url, const Headers& headers, const std::string& body)
 {
-    return AndLogTime("PostAndLogTime", url, [&] { return CNetManager::GetInstance().Post(url, headers, body); });
+    return AndLogTime("PostAndLogTime", url, [&](std::string& failure) {
+        return CNetManager::GetInstance().Post(url, headers, body, failure);
+    });
 }

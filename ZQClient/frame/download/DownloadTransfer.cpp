@@ -9,6 +9,7 @@
 #include "ZQClient/core/AppGlobalState.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/frame/download/DownloadFiles.h"
+#include "utility/Log.h"
 #include "utility/String.h"
 #include "utility/Time.h"
 
@@ -67,7 +68,7 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
         TellUi([progress](Shared& self) { self.on_progress(progress); });
     }
 
-    void OnFailure(std::int64_t offset, std::int64_t total, std::uint32_t error, int status)
+    void OnFailure(const std::string& url, std::int64_t offset, std::int64_t total, std::uint32_t error, int status)
     {
         if (error == 0 || error == DownloadError::ShutdownFailed) // the call before connecting; after another failure
             return;
@@ -84,7 +85,8 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
         else if (error < DownloadError::TransferFailed)
             end = error == kDiskFull ? End::DiskFull : End::FileFailed;
         if (end != End::Whole)
-            LOG(ERROR) << "CDownloadTransfer::OnDownloadReport failed, error=" << error << " status=" << status;
+            LOG(ERROR) << "CDownloadTransfer::OnDownloadReport failed, error=" << error << " status=" << status << ": "
+                       << utility::log::WithoutQueries(url) << ": " << DownloadFailure();
     }
 };
 
@@ -95,11 +97,11 @@ CDownloadTransfer::CDownloadTransfer(const channel::DownloadTask& task, OnProgre
     shared_->on_end = std::move(on_end);
     shared_->file = utility::string::ws2s(download::PartialFile(task));
     shared_->known_size = static_cast<std::int64_t>(task.fileSize);
-    const auto report = [shared = shared_](auto&, auto&, auto&, DownloadState state, std::int64_t offset,
+    const auto report = [shared = shared_](auto& url, auto&, auto&, DownloadState state, std::int64_t offset,
                                            std::int64_t total, std::int64_t downloaded, const std::string& tag,
                                            std::uint32_t error, int status) {
         if (state == DownloadState::Failed)
-            shared->OnFailure(offset, total, error, status);
+            shared->OnFailure(url, offset, total, error, status);
         else
             shared->OnData(state == DownloadState::Finished, offset, total, downloaded, tag);
         const bool stop = shared->stopped || shared->end == End::FileChanged || shared->end == End::DiskFull;

@@ -77,7 +77,7 @@ void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
     if (!client_)
         return;
     if (!GetLoginInterface()->IsLoggedIn()) {
-        LOG(WARNING) << "CHistoryModuleWindow::RequestHistoryData login token is empty.";
+        LOG(INFO) << "CHistoryModuleWindow::RequestHistoryData nobody is signed in.";
         if (with_result_toast)
             GetMainInterface()->HideLoadingToastAndShowTipToast(L"STRID_CUR_IS_NEWEST");
     }

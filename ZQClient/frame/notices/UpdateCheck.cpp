@@ -44,6 +44,10 @@ void CUpdateCheck::OnUpdateInfoResponse(const std::string& answer)
     }
     const update::UpdateInfo info = update::parser::ParseUpdateInfo(answer);
     updatePackagePath = info.updateStatus == 0 ? L"" : update::GetPackagePath(info.updateUrl);
+    if (info.updateStatus == 0) {
+        LOG(INFO) << "CUpdateCheck::OnUpdateInfoResponse there is no update.";
+        return;
+    }
     if (updatePackagePath.empty()) {
         LOG(ERROR) << "CUpdateCheck::OnUpdateInfoResponse update status=" << info.updateStatus
                    << " update url=" << utility::log::Masked(info.updateUrl);

@@ -67,7 +67,7 @@ void Download(const std::shared_ptr<Downloads>& downloads, int number, const std
         }
         if (state == DownloadState::Failed && error != 0)
             LOG(ERROR) << "update::FetchPackage error " << error << ", status " << status << ": "
-                       << utility::log::Masked(address);
+                       << utility::log::Masked(address) << ": " << utility::net::DownloadFailure();
         downloads->whole += state == DownloadState::Finished;
         downloads->had_range_error |= error == utility::net::RangeNotSatisfiable;
         return DownloadCallbackState::Continue;

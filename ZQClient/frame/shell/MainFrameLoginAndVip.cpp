@@ -161,7 +161,7 @@ bool CMainFrameLoginAndVip::InitWnd()
 void CMainFrameLoginAndVip::InitWnd_NeedNet()
 {
     if (WithViewer([](Viewer& viewer) { return viewer.stored_token = viewer.stored.token; }).empty()) {
-        LOG(WARNING) << "CMainFrameLoginAndVip::InitWnd_NeedNet empty user info was loaded.";
+        LOG(INFO) << "CMainFrameLoginAndVip::InitWnd_NeedNet nobody is signed in.";
         WithViewer([](Viewer& viewer) { viewer.stored = {}; });
         CLocalData::GetInstance().GetWatchHistory().FollowViewer();
         SendColdStart();

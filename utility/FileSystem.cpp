@@ -114,10 +114,10 @@ std::vector<std::string> SplitRow(std::string_view line)
 }
 
 // How a value is written into a desktop entry; control characters have no place there.
-std::optional<std::string> EntryValue(const wchar_t* text)
+std::optional<std::string> EntryValue(const std::wstring& text)
 {
     std::string result;
-    for (char character : ws2s(text ? text : L"")) {
+    for (char character : ws2s(text)) {
         if (static_cast<unsigned char>(character) < 0x20)
             return std::nullopt;
         result += character;
@@ -128,13 +128,13 @@ std::optional<std::string> EntryValue(const wchar_t* text)
 }
 
 // One argument of a desktop entry's command.
-std::wstring Quoted(const wchar_t* argument)
+std::wstring Quoted(const std::wstring& argument)
 {
     std::wstring result = L"\"";
-    for (const wchar_t* character = argument; *character; ++character) {
-        if (std::wstring_view(L"\"`$\\").find(*character) != std::wstring_view::npos)
+    for (const wchar_t character : argument) {
+        if (std::wstring_view(L"\"`$\\").find(character) != std::wstring_view::npos)
             result += L'\\';
-        result += *character;
+        result += character;
     }
     return result + L'"';
 }
@@ -296,23 +296,18 @@ int FileSystem::load_local_string_file(const std::wstring& path, std::string& co
     return size == 0;
 }
 
-std::uint32_t FileSystem::create_fs_link(const wchar_t* target, const wchar_t* arguments, const wchar_t* icon,
-                                         const wchar_t* link)
+std::string FileSystem::fs_link_text(const std::wstring& name, const std::wstring& target,
+                                     const std::wstring& arguments, const std::wstring& icon)
 {
-    constexpr std::uint32_t kFailed = 0xFFFFFFFF;
-    if (!target || !link)
-        return kFailed;
-    std::wstring command = Quoted(target) + (arguments && *arguments ? L" " : L"") + (arguments ? arguments : L"");
+    std::wstring command = Quoted(target) + (arguments.empty() ? L"" : L" ") + arguments;
     string::replace_all(command, L"%", L"%%");
-    const auto name = EntryValue(ToText(ToPath(link).stem()).c_str());
-    const auto command_value = EntryValue(command.c_str());
+    const auto name_value = EntryValue(name);
+    const auto command_value = EntryValue(command);
     const auto icon_value = EntryValue(icon);
-    if (!name || !command_value || !icon_value)
-        return kFailed;
-    std::string entry = "[Desktop Entry]\nType=Application\nName=" + *name + "\nExec=" + *command_value + "\n";
-    if (!icon_value->empty())
-        entry += "Icon=" + *icon_value + "\n";
-    return save_local_string_file(link, entry) ? 0 : kFailed;
+    if (!name_value || !command_value || !icon_value)
+        return {};
+    return "[Desktop Entry]\nType=Application\nName=" + *name_value + "\nExec=" + *command_value + "\n" +
+           (icon_value->empty() ? "" : "Icon=" + *icon_value + "\n");
 }
 
 bool FileSystem::create_diretory(const std::wstring& path)

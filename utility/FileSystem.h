@@ -45,9 +45,9 @@ public:
     // Appends to the content. 0 when the file is missing, unreadable or being written by a download.
     static int load_local_string_file(const std::wstring& path, std::string& content);
 
-    // Writes a desktop entry that starts the target; 0, or all bits set on failure. Arguments and icon may be null.
-    static std::uint32_t create_fs_link(const wchar_t* target, const wchar_t* arguments, const wchar_t* icon,
-                                        const wchar_t* link);
+    // What stands in a desktop entry that starts the target; nothing when one of the texts has no place there.
+    static std::string fs_link_text(const std::wstring& name, const std::wstring& target, const std::wstring& arguments,
+                                    const std::wstring& icon);
 
     // True when it made this one folder, false when it was there; throws otherwise.
     static bool create_diretory(const std::wstring& path);

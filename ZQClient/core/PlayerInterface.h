@@ -129,7 +129,7 @@ public:
 
     // ---- Subtitles
     virtual void SelectSubtitle(const channel::SubTitleStruct& subtitle) = 0;
-    virtual bool SetSubtitleLanguage(const std::string& language, int value) = 0;
+    virtual void SetSubtitleLanguage(const std::string& language, int value) = 0;
     virtual std::string GetSubtitleLanguage() = 0;
     virtual std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() = 0; // of the engine, in its order
     virtual int GetSubtitle() = 0;

@@ -20,10 +20,12 @@
 #include "uikit/core/UiResources.h"
 #include "uikit/render/FreeImageLibrary.h"
 #include "utility/FileSystem.h"
+#include "utility/FileWriter.h"
 #include "utility/LogFiles.h"
 #include "utility/String.h"
 
 using namespace std::chrono_literals;
+using utility::fs::FileWriter;
 
 namespace {
 
@@ -91,6 +93,8 @@ void MainThread::Cleanup()
 {
     LOG(INFO) << "MainThread::Cleanup clean start.";
     WriteWatchHistory();
+    if (!FileWriter::GetInstance().Finish())
+        LOG(ERROR) << "MainThread::Cleanup the last settings are not on the disk.";
     utility::log::LeaveLogFiles();
     CZQClientEnvManager::GetInstance().instance_mutex.Release();
     ui::UiResources::Shutdown();

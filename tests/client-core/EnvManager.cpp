@@ -4,10 +4,14 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
+#include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "ZQClient/data/json/Record.h"
+#include "tests/support/DiskSleep.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 
@@ -22,14 +26,21 @@ std::string Folder()
     return folder;
 }
 
+void FinishFiles()
+{
+    REQUIRE(utility::fs::FileWriter::GetInstance().Finish());
+}
+
 void WriteFile(const wchar_t* name, const std::string& text)
 {
     Folder();
+    FinishFiles();
     REQUIRE(FileSystem::save_local_string_file(FileSystem::get_appdata_dir() + name, text));
 }
 
 std::string ReadFile(const wchar_t* name)
 {
+    FinishFiles();
     std::string text;
     FileSystem::load_local_string_file(FileSystem::get_appdata_dir() + name, text);
     return text;
@@ -117,7 +128,7 @@ TEST_CASE("Settings are there again at the next start")
     env::ClientSettings settings = first.GetSettings();
     settings.app.video_cache_dir = L"/home/影片 \\ä/";
     settings.player.play_speed = 1.25;
-    CHECK(first.SaveSettings(settings));
+    first.SaveSettings(settings);
 
     CZQClientEnvManager next;
     CHECK(next.load_settings().app.video_cache_dir == settings.app.video_cache_dir);
@@ -125,12 +136,25 @@ TEST_CASE("Settings are there again at the next start")
     CHECK_FALSE(std::filesystem::exists(Folder() + "VemoClient.json.damaged"));
 }
 
+TEST_CASE("A choice waits for no disk, and is there soon")
+{
+    CZQClientEnvManager manager;
+    Folder();
+    disk_wakes_at = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+    for (const int volume : {10, 20, 30})
+        manager.ChangeSettings([&](auto& settings) { settings.player.volume = volume; });
+    manager.save_news({}, {7}, {}, {});
+    CHECK(std::chrono::steady_clock::now() < disk_wakes_at.load());
+    CHECK(env::ParseSettings(ReadFile(L"VemoClient.json")).player.volume == 30);
+    CHECK(env::news::ParseNewsFile(ReadFile(L"VemoNews.json")).showed_id.size() == 1);
+}
+
 TEST_CASE("Saving over a settings file that could not be read keeps the old one beside it")
 {
     WriteFile(L"VemoClient.json", R"({"player":{"volume":5)");
     CZQClientEnvManager manager;
     CHECK(manager.load_settings().player.volume == 100);
-    CHECK(manager.SaveSettings(manager.GetSettings()));
+    manager.SaveSettings(manager.GetSettings());
     CHECK(ReadFile(L"VemoClient.json") == kFirstSettings);
     CHECK(ReadFile(L"VemoClient.json.damaged") == R"({"player":{"volume":5)");
 }
@@ -138,12 +162,17 @@ TEST_CASE("Saving over a settings file that could not be read keeps the old one 
 TEST_CASE("Settings that can't be written count for this run")
 {
     CZQClientEnvManager manager;
-    const std::string folder = Folder();
+    const std::filesystem::path folder = Folder();
     std::filesystem::remove_all(folder);
+    std::ofstream(folder.parent_path()) << "a file in the folder's place";
     env::ClientSettings settings;
     settings.player.volume = 3;
-    CHECK_FALSE(manager.SaveSettings(settings));
+    std::atomic<bool> is_written = true;
+    manager.SaveSettings(settings, [&](bool is_done) { is_written = is_done; });
+    FinishFiles();
+    CHECK_FALSE(is_written);
     CHECK(manager.GetSettings().player.volume == 3);
+    std::filesystem::remove(folder.parent_path());
 }
 
 TEST_CASE("The news file")
@@ -152,8 +181,7 @@ TEST_CASE("The news file")
     CZQClientEnvManager manager;
     Folder();
     CHECK(manager.load_news().showed_id.empty());
-    CHECK(manager.save_news({{.id = 18446744073709551615u, .img = "a", .displayFrequency = 2}}, {7, 3}, {3},
-                            {124, 4, 3}));
+    manager.save_news({{.id = 18446744073709551615u, .img = "a", .displayFrequency = 2}}, {7, 3}, {3}, {124, 4, 3});
     CHECK(ReadFile(L"VemoNews.json") ==
           R"({"showed_id":[3,7],"showed_unlogin_id":[3],"news":[{"id":18446744073709551615,"img":"a","url":"",)"
           R"("needLogin":0,"displayFrequency":2}],"date":{"year":124,"mon":4,"day":3}})");

@@ -70,10 +70,12 @@ TEST_CASE("Comments cross the picture, stand in a pause and go with the switch")
     CHECK(viewer.service.WaitForRequest(files + ".simplified.json", 1, 60000));
     step_to("Bullet comments: off");
     CHECK(wait_for([](const auto& places) { return places.empty(); }));
-    std::string settings;
-    using utility::fs::FileSystem;
-    FileSystem::load_local_string_file(FileSystem::get_appdata_dir() + L"VemoClient.json", settings);
-    CHECK(settings.find(R"("danmu_switch":2)") != std::string::npos);
+    CHECK(e2e::WaitUntil([] {
+        std::string settings;
+        using utility::fs::FileSystem;
+        FileSystem::load_local_string_file(FileSystem::get_appdata_dir() + L"VemoClient.json", settings);
+        return settings.find(R"("danmu_switch":2)") != std::string::npos;
+    }));
 
     // They come back from the cache.
     step_to("Bullet comments: all");

@@ -44,7 +44,7 @@ TEST_CASE("The pop-up shows the preview of its own title, remembers the sound, a
     CHECK(e2e::WaitUntil([&] { return SoundButton(viewer) == "Sound on"; }));
     REQUIRE(viewer.Click("mute"));
     CHECK(e2e::WaitUntil([&] { return SoundButton(viewer) == "Mute"; }));
-    CHECK(SavedMute() == 0);
+    CHECK(e2e::WaitUntil([] { return SavedMute() == 0; }));
 
     // From the picture to the text below it: the pop-up stays without its preview.
     viewer.screen.MoveMouse({picture->left + 100, picture->bottom + 60});

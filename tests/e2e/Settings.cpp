@@ -1,3 +1,8 @@
+#include <sys/ptrace.h>
+#include <sys/wait.h>
+
+#include <csignal>
+
 #include "tests/e2e/ClientFiles.h"
 #include "tests/e2e/SignIn.h"
 
@@ -27,6 +32,29 @@ void ChooseLanguage(e2e::Viewer& viewer, const std::string& code)
     REQUIRE(list.FindAll("language_" + code).at(0).Press());
 }
 
+// As if the disk did: the thread of the client that writes small files stands still.
+class SleepingDisk {
+public:
+    explicit SleepingDisk(pid_t client)
+    {
+        for (const auto& thread : std::filesystem::directory_iterator("/proc/" + std::to_string(client) + "/task"))
+            if (ReadFile(thread.path() / "comm") == "file-writer\n")
+                thread_ = std::stoi(thread.path().filename());
+        REQUIRE(thread_ != 0);
+        REQUIRE(ptrace(PTRACE_SEIZE, thread_, nullptr, nullptr) == 0);
+        REQUIRE(ptrace(PTRACE_INTERRUPT, thread_, nullptr, nullptr) == 0);
+        REQUIRE(waitpid(thread_, nullptr, __WALL) == thread_);
+    }
+    ~SleepingDisk()
+    {
+        if (ptrace(PTRACE_DETACH, thread_, nullptr, nullptr) != 0)
+            waitpid(thread_, nullptr, __WALL); // a client that did not wait can't end before
+    }
+
+private:
+    pid_t thread_ = 0;
+};
+
 } // namespace
 
 TEST_CASE("Another language, and back")
@@ -34,6 +62,15 @@ TEST_CASE("Another language, and back")
     e2e::Viewer viewer;
     e2e::Client client;
     REQUIRE(viewer.reader.Find("poster", 60000));
+    const Path settings = e2e::DataFolder() / "VemoClient.json";
+    remove(settings);
+    WriteFile(settings / "x", "a folder in the file's place");
+    REQUIRE(viewer.Click("main_language_btn"));
+    ChooseLanguage(viewer, "ar");
+    CHECK(viewer.reader.Find("toast_tip", kPatience).Text().find("not be saved") != std::string::npos);
+    CHECK(client.IsRunning());
+    remove_all(settings);
+
     REQUIRE(viewer.Click("main_language_btn"));
     ChooseLanguage(viewer, "ar");
     REQUIRE(client.FollowRestart());
@@ -77,6 +114,27 @@ TEST_CASE("Starting with the desktop is ticked only while there is an entry")
 
     REQUIRE(viewer.reader.Find("auto_run_on_start").Do("toggle"));
     CHECK(Eventually([&] { return saved() == 0 && is_empty(folder); }));
+}
+
+TEST_CASE("A choice waits for no disk, and is there after an end that comes right behind it")
+{
+    e2e::Viewer viewer;
+    const Path entry = Path(std::getenv("XDG_CONFIG_HOME")) / "autostart/Vemo.desktop";
+    remove(entry);
+    e2e::Client client;
+    OpenSettings(viewer);
+    const auto box = [&] { return viewer.reader.Find("auto_run_on_start"); };
+    REQUIRE_FALSE(box().Has("checked"));
+    {
+        const SleepingDisk disk(client.Id());
+        REQUIRE(viewer.Click("auto_run_on_start"));
+        CHECK(e2e::WaitUntil([&] { return box().Has("checked"); }, 3000));
+        kill(client.Id(), SIGTERM);
+        CHECK_FALSE(client.WaitForEnd(2000));
+        CHECK_FALSE(exists(entry));
+    }
+    CHECK(client.WaitForEnd() == 0);
+    CHECK(exists(entry));
 }
 
 TEST_CASE("A shield shows what the service has accepted, and the pages follow")

@@ -14,6 +14,7 @@
 #include "tests/support/FakeViewer.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
+#include "utility/FileWriter.h"
 #include "utility/String.h"
 #include "utility/Time.h"
 
@@ -527,11 +528,11 @@ TEST_CASE("search keywords")
     }
 
     CLocalData data(NewFile());
-    CHECK(data.ClearSearchHistory() == 1);
-    CHECK(data.ClearSearchHistory() == 0);
+    data.ClearSearchHistory();
+    CHECK(data.GetSearchHistory().empty());
     for (const wchar_t* keyword : {L"c", L"灯😀", L"c"})
         data.AddSearchHistory(keyword);
-    CHECK(data.SaveSearchHistory());
+    REQUIRE(utility::fs::FileWriter::GetInstance().Finish());
     std::string text;
     FileSystem::load_local_string_file(file, text);
     CHECK(text == "[[99],[28783,55357,56832]]");
@@ -544,7 +545,6 @@ TEST_CASE("search keywords")
     SignIn(8); // who sees nothing of it, and finds their own again
     CHECK(data.GetSearchHistory().empty());
     data.AddSearchHistory(L"d");
-    CHECK(data.SaveSearchHistory());
     SignIn(0);
     CHECK(data.GetSearchHistory().front() == L"10");
     SignIn(8);

@@ -65,10 +65,7 @@ private:
     std::string GetCurrentDefinition() override { return definition; }
     std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() override { return subtitles; }
     void SelectSubtitle(const channel::SubTitleStruct& subtitle) override { Do("subtitle " + subtitle.subtitlingUrl); }
-    bool SetSubtitleLanguage(const std::string&, int mode) override
-    {
-        return Do("subtitle mode " + std::to_string(mode)), true;
-    }
+    void SetSubtitleLanguage(const std::string&, int mode) override { Do("subtitle mode " + std::to_string(mode)); }
     void EnterFullScreen() override { Do("full screen"), SetFullScreen(true); }
     void ExitFullScreen() override { Do("window"), SetFullScreen(false); }
     bool IsFullScreen() override { return is_full_screen; }

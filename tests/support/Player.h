@@ -54,7 +54,7 @@ public:
     int GetTryWatchLimit() override { return {}; }
     void EpisodeListAction(int, int) override {}
     void SelectSubtitle(const channel::SubTitleStruct&) override {}
-    bool SetSubtitleLanguage(const std::string&, int) override { return {}; }
+    void SetSubtitleLanguage(const std::string&, int) override {}
     std::string GetSubtitleLanguage() override { return {}; }
     std::vector<channel::SubTitleStruct> GetSubtitles() override { return {}; }
     std::vector<channel::SubTitleStruct> GetPlayerSubtitleList() override { return {}; }

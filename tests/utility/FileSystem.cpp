@@ -251,11 +251,8 @@ TEST_CASE("Renaming never replaces a file")
 
 TEST_CASE("A link that starts a program")
 {
-    const std::wstring link = NewFolder() + L"Vemo.desktop";
-    CHECK(FileSystem::create_fs_link(L"/opt/my $app/Vemo", L"--mode=autorun --channel=50%", nullptr, link.c_str()) ==
-          0);
-    CHECK(Content(link) == "[Desktop Entry]\nType=Application\nName=Vemo\n"
-                           "Exec=\"/opt/my \\\\$app/Vemo\" --mode=autorun --channel=50%%\n");
-    CHECK(FileSystem::create_fs_link(L"/a", nullptr, nullptr, nullptr) == 0xFFFFFFFF);
-    CHECK(FileSystem::create_fs_link(L"/a", L"x\nExec=evil", nullptr, link.c_str()) == 0xFFFFFFFF);
+    CHECK(FileSystem::fs_link_text(L"Vemo", L"/opt/my $app/Vemo", L"--mode=autorun --channel=50%", {}) ==
+          "[Desktop Entry]\nType=Application\nName=Vemo\n"
+          "Exec=\"/opt/my \\\\$app/Vemo\" --mode=autorun --channel=50%%\n");
+    CHECK(FileSystem::fs_link_text(L"Vemo", L"/a", L"x\nExec=evil", {}).empty());
 }

@@ -12,6 +12,7 @@
 #include "utility/Time.h"
 
 using utility::fs::FileSystem;
+using utility::fs::FileWriter;
 using utility::string::s2ws;
 using utility::string::ws2s;
 
@@ -119,12 +120,12 @@ env::ClientSettings CZQClientEnvManager::load_settings()
 {
     const std::wstring path = SettingsFile();
     LOG(INFO) << "CZQClientEnvManager::load_settings load setting file " << ws2s(path) << ".";
-    if (!FileSystem::path_file_exists(path)) {
+    std::string text;
+    const bool was_read = FileWriter::GetInstance().Read(path, text);
+    if (!was_read && !FileSystem::path_file_exists(path)) {
         LOG(INFO) << "CZQClientEnvManager::load_settings there is none yet.";
         return GetSettings();
     }
-    std::string text;
-    const bool was_read = FileSystem::load_local_string_file(path, text);
     std::lock_guard lock(settings_mutex_);
     bool is_sound = false;
     if (was_read && !text.empty())
@@ -139,38 +140,38 @@ env::ClientSettings CZQClientEnvManager::GetSettings() const
     return settings_;
 }
 
-bool CZQClientEnvManager::SaveSettings(const env::ClientSettings& settings)
+void CZQClientEnvManager::SaveSettings(const env::ClientSettings& settings, FileWriter::Done done)
 {
     std::lock_guard lock(settings_mutex_);
     settings_ = settings;
     if (keeps_old_settings_)
         SetAside(SettingsFile());
     keeps_old_settings_ = false;
-    return FileSystem::save_local_string_file(SettingsFile(), env::SerializeSettings(settings_));
+    FileWriter::GetInstance().Write(SettingsFile(), env::SerializeSettings(settings_), std::move(done));
 }
 
 env::news::NewsFile CZQClientEnvManager::load_news()
 {
     const std::wstring path = NewsFile();
     LOG(INFO) << "CZQClientEnvManager::load_news load news file " << ws2s(path) << ".";
-    if (!FileSystem::path_file_exists(path)) {
+    std::string text;
+    if (!FileWriter::GetInstance().Read(path, text)) {
         LOG(INFO) << "CZQClientEnvManager::load_news there is none yet.";
         return {};
     }
-    std::string text;
-    if (!FileSystem::load_local_string_file(path, text) || text.empty())
+    if (text.empty())
         return {};
     env::news::NewsFile file = env::news::ParseNewsFile(text);
     news = file.news;
     return file;
 }
 
-bool CZQClientEnvManager::save_news(const std::vector<env::news::NewsItem>& items,
+void CZQClientEnvManager::save_news(const std::vector<env::news::NewsItem>& items,
                                     const std::set<std::uint64_t>& showed_id,
                                     const std::set<std::uint64_t>& showed_unlogin_id, const env::news::NewsDate& date)
 {
     news = items;
     const env::news::NewsFile file{
         {showed_id.begin(), showed_id.end()}, {showed_unlogin_id.begin(), showed_unlogin_id.end()}, news, date};
-    return FileSystem::save_local_string_file(NewsFile(), env::news::SerializeNewsFile(file));
+    FileWriter::GetInstance().Write(NewsFile(), env::news::SerializeNewsFile(file));
 }

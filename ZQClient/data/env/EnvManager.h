@@ -5,11 +5,13 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "ZQClient/core/NamedLock.h"
 #include "ZQClient/data/env/ClientSettings.h"
 #include "ZQClient/data/env/News.h"
+#include "utility/FileWriter.h"
 
 enum LaunchMode : int {
     LAUNCH_AUTORUN = 0, // by the desktop, when the viewer signed in to it
@@ -42,19 +44,20 @@ public:
     // ---- The settings
     env::ClientSettings load_settings();
     env::ClientSettings GetSettings() const;
-    bool SaveSettings(const env::ClientSettings& settings); // counts for this run even when it can't be written
+    // They count at once, and for this run even when they can't be written, which done is told by another thread.
+    void SaveSettings(const env::ClientSettings& settings, utility::fs::FileWriter::Done done = {});
     // ChangeSettings([&](auto& settings) { settings.app.auto_run = on; });
     template <class Change>
-    bool ChangeSettings(Change change)
+    void ChangeSettings(Change change, utility::fs::FileWriter::Done done = {})
     {
         env::ClientSettings settings = GetSettings();
         change(settings);
-        return SaveSettings(settings);
+        SaveSettings(settings, std::move(done));
     }
 
     // ---- The news. UI thread.
     env::news::NewsFile load_news();
-    bool save_news(const std::vector<env::news::NewsItem>& items, const std::set<std::uint64_t>& showed_id,
+    void save_news(const std::vector<env::news::NewsItem>& items, const std::set<std::uint64_t>& showed_id,
                    const std::set<std::uint64_t>& showed_unlogin_id, const env::news::NewsDate& date);
 
     // Written during start-up, then read by any thread.

@@ -1,17 +1,18 @@
 #include "ZQClient/data/local/LocalData.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include <boost/json.hpp>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/local/Rows.h"
 #include "utility/FileSystem.h"
+#include "utility/FileWriter.h"
 #include "utility/String.h"
 
 using soci::use;
 using utility::fs::FileSystem;
+using utility::fs::FileWriter;
 
 namespace {
 
@@ -278,20 +279,17 @@ std::vector<std::wstring>& CLocalData::SearchHistory()
     return found->second;
 }
 
-bool CLocalData::AddSearchHistory(const std::wstring& keyword)
+void CLocalData::AddSearchHistory(const std::wstring& keyword)
 {
     std::vector<std::wstring>& keywords = SearchHistory();
-    if (std::erase(keywords, keyword) == 0)
-        SaveSearchHistory();
+    std::erase(keywords, keyword);
     keywords.insert(keywords.begin(), keyword);
     keywords.resize(std::min(keywords.size(), kKeptKeywords));
-    return true;
+    SaveSearchHistory();
 }
 
-bool CLocalData::SaveSearchHistory()
+void CLocalData::SaveSearchHistory()
 {
-    if (SearchHistory().empty())
-        return true;
     boost::json::array keywords;
     for (const std::wstring& keyword : SearchHistory()) {
         boost::json::array units;
@@ -305,24 +303,20 @@ bool CLocalData::SaveSearchHistory()
         }
         keywords.push_back(std::move(units));
     }
-    if (FileSystem::save_local_string_file(SearchHistoryFile(), boost::json::serialize(keywords)))
-        return true;
-    LOG(ERROR) << "CLocalData::SaveSearchHistory local search history data saved failed.";
-    return false;
+    FileWriter::GetInstance().Write(SearchHistoryFile(), boost::json::serialize(keywords));
 }
 
-int CLocalData::ClearSearchHistory()
+void CLocalData::ClearSearchHistory()
 {
     search_history_.clear();
-    std::error_code ignored;
-    return std::filesystem::remove(utility::string::ws2s(SearchHistoryFile()), ignored);
+    FileWriter::GetInstance().Remove(SearchHistoryFile());
 }
 
 std::vector<std::wstring> CLocalData::LoadSearchHisotry()
 try {
     std::string text;
     boost::json::error_code error;
-    if (!FileSystem::load_local_string_file(SearchHistoryFile(), text))
+    if (!FileWriter::GetInstance().Read(SearchHistoryFile(), text))
         return {};
     const boost::json::value stored = boost::json::parse(text, error);
     if (error)

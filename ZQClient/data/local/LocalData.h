@@ -59,9 +59,8 @@ public:
 
     // ---- Search keywords of who is here now, newest first
     std::vector<std::wstring> GetSearchHistory() { return SearchHistory(); }
-    bool AddSearchHistory(const std::wstring& keyword);
-    bool SaveSearchHistory();
-    int ClearSearchHistory();
+    void AddSearchHistory(const std::wstring& keyword);
+    void ClearSearchHistory();
 
     explicit CLocalData(const std::wstring& file); // for tests; the client has one instance
     ~CLocalData() override;
@@ -75,6 +74,7 @@ private:
                   std::vector<channel::DownloadTask>& tasks);
 
     std::vector<std::wstring>& SearchHistory();
+    void SaveSearchHistory();
     static std::vector<std::wstring> LoadSearchHisotry();
 
     std::unique_ptr<Database> database_;

@@ -265,9 +265,9 @@ void CPlayerWndPlayCtrl::SelectSubtitle(const channel::SubTitleStruct& subtitle)
     SetSubtitle(subtitle.trackId);
 }
 
-bool CPlayerWndPlayCtrl::SetSubtitleLanguage(const std::string& language, int mode)
+void CPlayerWndPlayCtrl::SetSubtitleLanguage(const std::string& language, int mode)
 {
-    return CZQClientEnvManager::GetInstance().ChangeSettings([&](auto& settings) {
+    CZQClientEnvManager::GetInstance().ChangeSettings([&](auto& settings) {
         settings.subtitle.mode = mode;
         if (!language.empty())
             settings.subtitle.name = language;

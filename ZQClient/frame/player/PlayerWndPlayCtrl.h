@@ -27,7 +27,7 @@ public:
     int GetTryWatchLimit() override;
 
     void SelectSubtitle(const channel::SubTitleStruct& subtitle) override;
-    bool SetSubtitleLanguage(const std::string& language, int value) override;
+    void SetSubtitleLanguage(const std::string& language, int value) override;
     std::string GetSubtitleLanguage() override;
     void SetSubtitle(int track) override;
     int GetSubtitleMode() override;

@@ -269,10 +269,8 @@ void CSearchBar::Search(const std::wstring& keyword, int source, bool add_to_his
     CLocalData& local = CLocalData::GetInstance();
     if (const std::wstring typed = trim(edit_.GetText()); !typed.empty())
         local.AddSearchHistory(typed);
-    if (add_to_history) {
+    if (add_to_history)
         local.AddSearchHistory(keyword);
-        local.SaveSearchHistory();
-    }
     last_keyword_ = keyword;
     SetText(keyword);
     FocusQuietly(); // the keyboard goes on from here, also after a click in a drop-down

@@ -1,12 +1,14 @@
 #include "ZQClient/frame/settings/AutoStart.h"
 
-#include <glog/logging.h>
-
 #include <algorithm>
-#include <filesystem>
+#include <cctype>
+#include <utility>
 
 #include "ZQClient/data/env/EnvManager.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "utility/FileSystem.h"
+#include "utility/FileWriter.h"
 #include "utility/Folders.h"
 #include "utility/String.h"
 
@@ -15,11 +17,11 @@ namespace auto_start {
 namespace {
 
 using utility::fs::FileSystem;
-using utility::string::s2ws;
+using utility::fs::FileWriter;
 
-std::filesystem::path GetStartupLinkPath()
+std::wstring GetStartupLinkPath()
 {
-    return utility::string::ws2s(utility::BaseFolder("XDG_CONFIG_HOME", "/.config")) + "autostart/Vemo.desktop";
+    return utility::BaseFolder("XDG_CONFIG_HOME", "/.config") + L"autostart/Vemo.desktop";
 }
 
 // Nothing that would mean something in a command line.
@@ -32,15 +34,15 @@ std::string PlainChannel()
     return std::ranges::all_of(channel, is_plain) ? channel : "";
 }
 
-void WriteEntry()
+std::string EntryText()
 {
-    std::error_code ignored;
-    std::filesystem::create_directories(GetStartupLinkPath().parent_path(), ignored);
-    const std::wstring program = FileSystem::GetCurrentProcessDirectory() + L"VemoClient";
-    const std::wstring arguments = L"--mode=autorun --channel=" + s2ws(PlainChannel());
-    if (FileSystem::create_fs_link(program.c_str(), arguments.c_str(), L"vemo",
-                                   s2ws(GetStartupLinkPath().string()).c_str()) != 0)
-        LOG(ERROR) << "CSettingsWindow::OnAutoStartSelected  create auto start lnk failed.";
+    return FileSystem::fs_link_text(L"Vemo", FileSystem::GetCurrentProcessDirectory() + L"VemoClient",
+                                    L"--mode=autorun --channel=" + utility::string::s2ws(PlainChannel()), L"vemo");
+}
+
+void NoteInSettings()
+{
+    CZQClientEnvManager::GetInstance().ChangeSettings([](auto& settings) { settings.app.auto_run = IsOn(); });
 }
 
 } // namespace
@@ -48,23 +50,28 @@ void WriteEntry()
 bool IsOn()
 {
     std::string entry;
-    if (!FileSystem::load_local_string_file(s2ws(GetStartupLinkPath().string()), entry))
+    if (!FileWriter::GetInstance().Read(GetStartupLinkPath(), entry))
         return false;
     // So desktops switch off what they start.
     return entry.find("\nHidden=true") == std::string::npos &&
            entry.find("\nX-GNOME-Autostart-enabled=false") == std::string::npos;
 }
 
-bool Switch(bool on)
+void Switch(bool on, std::function<void()> on_failure)
 {
-    std::error_code ignored;
+    const auto done = [on_failure = std::move(on_failure)](bool is_done) {
+        if (is_done)
+            return;
+        nbase::PostTaskToThread(uthread::UI, [on_failure] {
+            NoteInSettings();
+            on_failure();
+        });
+    };
     if (!on)
-        std::filesystem::remove(GetStartupLinkPath(), ignored);
+        FileWriter::GetInstance().Remove(GetStartupLinkPath(), done);
     else if (!IsOn())
-        WriteEntry();
-
-    CZQClientEnvManager::GetInstance().ChangeSettings([](auto& settings) { settings.app.auto_run = IsOn(); });
-    return IsOn() == on;
+        FileWriter::GetInstance().Write(GetStartupLinkPath(), EntryText(), done);
+    NoteInSettings();
 }
 
 } // namespace auto_start

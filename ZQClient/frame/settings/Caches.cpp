@@ -7,6 +7,7 @@
 
 #include "ZQClient/data/env/EnvManager.h"
 #include "utility/FileSystem.h"
+#include "utility/FileWriter.h"
 #include "utility/String.h"
 
 namespace caches {
@@ -15,6 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using utility::fs::FileSystem;
+using utility::fs::FileWriter;
 using utility::string::ws2s;
 
 // With a margin for the coarse clocks of file systems.
@@ -75,6 +77,7 @@ std::int64_t GetSize()
 
 void Clear()
 {
+    FileWriter::GetInstance().Finish(); // what is on its way there would come back
     for (const std::wstring& folder : Folders()) {
         if (folder == FileSystem::get_log_dir())
             ClearLogs();

@@ -4,10 +4,36 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "platform/nbase/Thread.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/ScrollBar.h"
 #include "utility/String.h"
+
+namespace {
+
+// The client that starts again reads the choice from the disk. Whichever window is asked, there is one at a time.
+bool is_choice_being_saved = false;
+
+void SetLanguage(const std::string& code, utility::fs::FileWriter::Done done = {})
+{
+    CZQClientEnvManager::GetInstance().ChangeSettings([&](auto& settings) { settings.lang.tag = code; },
+                                                      std::move(done));
+}
+
+void OnChoiceSaved(bool is_saved, const std::string& before, HWND window)
+{
+    is_choice_being_saved = false;
+    if (!is_saved) {
+        SetLanguage(before); // or the next setting that can be saved would take it along
+        CToastWindow::Show(window, L"STRID_SETTING_NOT_SAVED");
+    } else if (CMainInterface* main = GetMainInterface()) {
+        main->ReStart();
+    }
+}
+
+} // namespace
 
 lang::Language GetCurrentLanguage()
 {
@@ -44,14 +70,13 @@ LRESULT CLanguageTipWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
 
 void CLanguageTipWindow::OnLanguageItemClicked(const lang::Language& language)
 {
-    CMainInterface* main = GetMainInterface();
-    if (!main || language.code == GetCurrentLanguage().code)
+    if (is_choice_being_saved || language.code == GetCurrentLanguage().code)
         return;
     Hide();
-    CZQClientEnvManager& environment = CZQClientEnvManager::GetInstance();
-    const env::ClientSettings before = environment.GetSettings();
-    if (environment.ChangeSettings([&](auto& settings) { settings.lang.tag = utility::string::ws2s(language.code); }))
-        return main->ReStart();
-    environment.SaveSettings(before); // or the next setting that can be saved would take it along
-    CToastWindow::Show(platform::GetOwner(GetHWND()), L"STRID_SETTING_NOT_SAVED");
+    is_choice_being_saved = true;
+    const std::string before = CZQClientEnvManager::GetInstance().GetSettings().lang.tag;
+    const auto end = [before, window = platform::GetOwner(GetHWND())](bool is_saved) {
+        nbase::PostTaskToThread(uthread::UI, [=] { OnChoiceSaved(is_saved, before, window); });
+    };
+    SetLanguage(utility::string::ws2s(language.code), end);
 }

@@ -75,10 +75,10 @@ void CSettingsWindow::OnCloseWish()
 
 void CSettingsWindow::OnAutoStartSwitched(bool on)
 {
-    if (auto_start::Switch(on))
-        return;
-    auto_run_on_start_->Selected(!on);
-    CToastWindow::Show(GetHWND(), L"STRID_SETTING_NOT_SAVED");
+    auto_start::Switch(on, ToWeakCallback([this] {
+                           auto_run_on_start_->Selected(auto_start::IsOn());
+                           CToastWindow::Show(GetHWND(), L"STRID_SETTING_NOT_SAVED");
+                       }));
 }
 
 void CSettingsWindow::OnLanguageClicked()

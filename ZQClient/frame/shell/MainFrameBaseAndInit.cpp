@@ -36,6 +36,7 @@
 #include "uikit/render/RenderContext.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
+#include "utility/FileWriter.h"
 #include "utility/LogFiles.h"
 #include "utility/ServiceConfig.h"
 #include "utility/String.h"
@@ -693,10 +694,9 @@ void CMainFrameBaseAndInit::OpenRechargeAgreement()
 
 void CMainFrameBaseAndInit::WriteUninstallUserFile()
 {
-    const std::string request = installer::BuildUninstallCancelVIPRequest(installer::LEFT_FOR_UNINSTALLER);
-    nbase::PostTaskToThread(uthread::PINGBACK, [request] {
-        FileSystem::save_local_string_file(FileSystem::get_appdata_dir() + installer::kRequestFile, request);
-    });
+    utility::fs::FileWriter::GetInstance().Write(
+        FileSystem::get_appdata_dir() + installer::kRequestFile,
+        installer::BuildUninstallCancelVIPRequest(installer::LEFT_FOR_UNINSTALLER));
 }
 
 // ---- The end
@@ -739,6 +739,8 @@ void CMainFrameBaseAndInit::Quit()
 
 void CMainFrameBaseAndInit::ReStart()
 {
+    if (is_exiting_) // the viewer has left meanwhile
+        return;
     CEventBus::Instance().Notify(EVENT_ID_CLIENT_RESTARTING);
     utility::log::LeaveLogFiles();
     Environment().instance_mutex.Release();

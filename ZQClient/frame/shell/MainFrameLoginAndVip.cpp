@@ -269,6 +269,10 @@ void CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse(const std::string& token
 void CMainFrameLoginAndVip::TakeUser(const std::string& token, login::UserInfo user, int account_type)
 {
     const bool request_vip = last_login_.userId != GetUserInfo().userId;
+    if (GetUserInfo().userId != user.userId) { // with each film the service tells again who is signed in
+        CZQClientEnvManager::GetInstance().ChangeSettings(
+            [](auto& settings) { settings.user.vip_last_refresh_time = utility::time::GetTimeStringNow(); });
+    }
     user.accountType = account_type;
     SetViewer(token, user);
     UpdateLoginButton();
@@ -400,9 +404,6 @@ void CMainFrameLoginAndVip::DoLoginSucceed(bool request_vip)
         CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_VIP_REQUESTED, 0);
     CEventBus::Instance().NotifyNumber(EVENT_ID_LOGIN_SUCCEEDED, 0);
     SaveUserInfo();
-
-    CZQClientEnvManager::GetInstance().ChangeSettings(
-        [](auto& settings) { settings.user.vip_last_refresh_time = utility::time::GetTimeStringNow(); });
 
     if (uninstaller_cancel_vip_ && !cancel_vip_pending_)
         RequestUninstallerCancelVip();

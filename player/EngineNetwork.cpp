@@ -12,13 +12,21 @@ extern "C" char* vlc_getProxyUrl(const char*)
     return nullptr;
 }
 
-// The engine tries the addresses in their order, and waits for a dead one as long as the system does.
+// The engine would wait for dead name servers, and for dead addresses, as long as the system does. It gets the
+// addresses that pages are fetched from, and goes on checking certificates against the host's name.
 extern "C" int vlc_getaddrinfo_i11e(const char* host, unsigned port, const addrinfo* wanted, addrinfo** addresses)
 {
     static const auto of_core =
         reinterpret_cast<decltype(&vlc_getaddrinfo_i11e)>(dlsym(RTLD_NEXT, "vlc_getaddrinfo_i11e"));
-    const int error = of_core(host, port, wanted, addresses);
-    if (error == 0 && wanted && wanted->ai_socktype == SOCK_STREAM)
-        utility::net::PutAnsweringFirst(host, *addresses);
-    return error;
+    static const auto is_stopped = reinterpret_cast<bool (*)()>(dlsym(RTLD_NEXT, "vlc_killed"));
+    if (!host || !wanted || wanted->ai_socktype != SOCK_STREAM || wanted->ai_family != AF_UNSPEC)
+        return of_core(host, port, wanted, addresses);
+    addrinfo** end = addresses;
+    *end = nullptr;
+    for (const std::string& address : utility::net::AddressesOf(host, port, is_stopped))
+        if (of_core(address.c_str(), port, wanted, end) == 0)
+            end = &(*end)->ai_next;
+        else
+            *end = nullptr;
+    return *addresses ? 0 : EAI_AGAIN;
 }

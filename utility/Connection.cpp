@@ -2,11 +2,10 @@
 
 #include <boost/asio/steady_timer.hpp>
 #include <glog/logging.h>
-#include <netdb.h>
 #include <poll.h>
+#include <resolv.h>
 
 #include <algorithm>
-#include <cstring>
 #include <filesystem>
 #include <functional>
 #include <future>
@@ -116,43 +115,117 @@ bool IsAddress(const std::string& host)
     return !error;
 }
 
-// The system's resolver can't be interrupted, so it works on a thread of its own that may be left behind.
-std::vector<tcp::endpoint> Resolve(const std::string& host, const std::string& port, error_code& error)
+using Endpoints = std::vector<tcp::endpoint>;
+
+struct Answer {
+    error_code error;
+    Endpoints endpoints;
+};
+
+// What the name servers said.
+auto& KnownEndpoints()
 {
-    struct Answer {
-        error_code error;
-        std::vector<tcp::endpoint> endpoints;
-    };
-    auto resolve = [host, port] {
-        Answer answer;
-        for (const auto& entry : tcp::resolver(Io()).resolve(host, port, answer.error))
-            answer.endpoints.push_back(entry.endpoint());
-        return answer;
-    };
-    Answer answer;
-    if (IsAddress(host)) {
-        answer = resolve();
-    } else {
-        auto task = std::make_shared<std::packaged_task<Answer()>>(resolve);
-        std::future<Answer> future = task->get_future();
-        std::thread([task] { (*task)(); }).detach();
-        if (future.wait_for(Limits().resolve) == std::future_status::ready)
-            answer = future.get();
-        else
-            answer.error = asio::error::timed_out;
-    }
-    error = answer.error;
-    return answer.endpoints;
+    static auto* endpoints = new LastKnown<Endpoints>;
+    return *endpoints;
 }
 
-// Some addresses of a host may be dead, as those of IPv6 are in many homes. So each is tried a little later than the
-// one before, and beside it; the first that answers counts, and is the first that is tried the next time.
-tcp::socket ConnectToFirst(const std::string& host, std::vector<tcp::endpoint> endpoints,
-                           std::chrono::milliseconds limit, error_code& error)
+// Whether the last connection failed: the host may have moved, and somebody else be there now.
+auto& Missed()
+{
+    static auto* missed = new LastKnown<bool>;
+    return *missed;
+}
+
+Answer AskSystem(const std::string& host, const std::string& port)
+{
+    Answer answer;
+    for (const auto& entry : tcp::resolver(Io()).resolve(host, port, answer.error))
+        answer.endpoints.push_back(entry.endpoint());
+    return answer;
+}
+
+// Usually the system waits 5 s for each name server that is dead, and for each packet that is lost. On this thread it
+// asks every second, for as long in all; late answers count too.
+void AskEverySecond()
+{
+    res_init();
+    _res.retry *= _res.retrans;
+    _res.retrans = 1;
+    _res.options |= RES_NORELOAD; // it would bring the usual times back
+}
+
+struct LookUp {
+    std::chrono::steady_clock::time_point begin;
+    std::shared_future<Answer> answer;
+
+    // Not for long: the computer may have got another network since it began.
+    bool ServesOthers() const
+    {
+        using namespace std::chrono_literals;
+        return answer.valid() && answer.wait_for(0s) != std::future_status::ready &&
+               std::chrono::steady_clock::now() - begin < 1s;
+    }
+};
+
+// The system's resolver can't be interrupted, so it works on a thread of its own that may be left behind. What it finds
+// out then is there for the next connection.
+std::shared_future<Answer> BeginLookUp(const std::string& host, const std::string& port)
+{
+    static std::mutex mutex;
+    static auto* last_ones = new LastKnown<LookUp>;
+    const std::string server = host + ":" + port;
+    std::lock_guard lock(mutex);
+    LookUp look_up = last_ones->Find(server);
+    if (look_up.ServesOthers())
+        return look_up.answer;
+    std::packaged_task<Answer()> task([host, port, server] {
+        AskEverySecond();
+        Answer answer = AskSystem(host, port);
+        if (!answer.error) {
+            KnownEndpoints().Remember(server, answer.endpoints);
+            Missed().Remember(server, false);
+        }
+        return answer;
+    });
+    look_up = {std::chrono::steady_clock::now(), task.get_future().share()};
+    std::thread(std::move(task)).detach();
+    last_ones->Remember(server, look_up);
+    return look_up.answer;
+}
+
+// Each connection has its host looked up anew, because hosts move. Nobody waits long for that when the host was reached
+// the last time; and while no name server answers, its last answer holds.
+Answer Resolve(const std::string& host, const std::string& port, const std::function<bool()>& is_given_up = {})
+{
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::milliseconds kBetweenQuestions{50};
+    if (IsAddress(host))
+        return AskSystem(host, port);
+    const std::string server = host + ":" + port;
+    const Endpoints known = KnownEndpoints().Find(server);
+    const bool is_there = !known.empty() && !Missed().Find(server);
+    const std::shared_future<Answer> look_up = BeginLookUp(host, port);
+    const auto end = Clock::now() + (is_there ? Limits().known_host : Limits().resolve);
+    auto state = std::future_status::timeout;
+    while (state != std::future_status::ready && Clock::now() < end && !(is_given_up && is_given_up()))
+        state = look_up.wait_for(kBetweenQuestions);
+    const Answer answer = state == std::future_status::ready ? look_up.get() : Answer{asio::error::timed_out, {}};
+    return answer.error && !known.empty() ? Answer{{}, known} : answer;
+}
+
+void PutGoodAddressFirst(const std::string& host, Endpoints& endpoints)
 {
     std::ranges::stable_partition(endpoints, [known = GoodAddresses().Find(host)](const tcp::endpoint& endpoint) {
         return endpoint.address() == known;
     });
+}
+
+// Some addresses of a host may be dead, as those of IPv6 are in many homes. So each is tried a little later than the
+// one before, and beside it; the first that answers counts, and is the first that is tried the next time.
+tcp::socket ConnectToFirst(const std::string& host, Endpoints endpoints, std::chrono::milliseconds limit,
+                           error_code& error)
+{
+    PutGoodAddressFirst(host, endpoints);
     asio::io_context io;
     asio::steady_timer patience(io);
     std::list<tcp::socket> attempts;
@@ -183,14 +256,6 @@ tcp::socket ConnectToFirst(const std::string& host, std::vector<tcp::endpoint> e
     return connected;
 }
 
-tcp::endpoint EndpointOf(const addrinfo& address)
-{
-    tcp::endpoint endpoint;
-    std::memcpy(endpoint.data(), address.ai_addr, address.ai_addrlen);
-    endpoint.resize(address.ai_addrlen);
-    return endpoint;
-}
-
 } // namespace
 
 void PrepareTls()
@@ -198,24 +263,19 @@ void PrepareTls()
     std::thread([] { TlsContext(); }).detach();
 }
 
-void PutAnsweringFirst(const std::string& host, addrinfo*& addresses)
+std::vector<std::string> AddressesOf(const std::string& host, unsigned port, const std::function<bool()>& is_given_up)
 {
     constexpr std::chrono::seconds kSoon{2};
-    std::vector<tcp::endpoint> endpoints;
-    for (const addrinfo* address = addresses; address; address = address->ai_next)
-        endpoints.push_back(EndpointOf(*address));
-    if (endpoints.size() < 2)
-        return;
-    error_code error;
-    const tcp::endpoint found = ConnectToFirst(host, endpoints, kSoon, error).remote_endpoint(error);
-    addrinfo** link = &addresses;
-    while (*link && EndpointOf(**link) != found)
-        link = &(*link)->ai_next;
-    if (addrinfo* const first = *link) {
-        *link = first->ai_next;
-        first->ai_next = addresses;
-        addresses = first;
+    Endpoints endpoints = Resolve(host, std::to_string(port), is_given_up).endpoints;
+    if (endpoints.size() > 1) {
+        error_code error;
+        ConnectToFirst(host, endpoints, kSoon, error);
+        PutGoodAddressFirst(host, endpoints);
     }
+    std::vector<std::string> addresses;
+    for (const tcp::endpoint& endpoint : endpoints)
+        addresses.push_back(endpoint.address().to_string());
+    return addresses;
 }
 
 void ThrowIf(const error_code& error, const char* step)
@@ -267,13 +327,20 @@ void TimedSocket::Shutdown(error_code& error)
 
 Connection::Connection(bool https, const std::string& host, const std::string& port)
 {
-    error_code error;
-    const std::vector<tcp::endpoint> endpoints = Resolve(host, port, error);
-    ThrowIf(error, "resolve");
-    socket_.Connect(host, endpoints, error);
-    ThrowIf(error, "connect");
-    if (https)
-        Handshake(host, host + ":" + port);
+    const std::string server = host + ":" + port;
+    const Answer answer = Resolve(host, port);
+    ThrowIf(answer.error, "resolve");
+    try {
+        error_code error;
+        socket_.Connect(host, answer.endpoints, error);
+        ThrowIf(error, "connect");
+        if (https)
+            Handshake(host, server);
+        Missed().Remember(server, false);
+    } catch (...) {
+        Missed().Remember(server, true);
+        throw;
+    }
 }
 
 void Connection::Handshake(const std::string& host, const std::string& session_name)

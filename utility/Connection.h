@@ -21,6 +21,7 @@ void ThrowIf(const error_code& error, const char* step);
 // How long a step may take; the tests make them shorter.
 struct TimeLimits {
     std::chrono::milliseconds resolve{10'000};
+    std::chrono::milliseconds known_host{250};   // to resolve one that has been found before
     std::chrono::milliseconds connect{8'000};    // to a host, however many addresses it has
     std::chrono::milliseconds next_address{250}; // before another one is tried beside those that are silent
     std::chrono::milliseconds transfer{20'000};  // without one byte in or out

@@ -2,13 +2,12 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <map>
 #include <mutex>
 #include <string>
 #include <vector>
-
-struct addrinfo;
 
 namespace utility::net {
 
@@ -73,9 +72,9 @@ public:
     std::vector<DNSResult> Resolve(const std::string& host, const std::string& service);
 };
 
-// Puts the address of a host that answers first before the others, for somebody who takes them in their order. When
-// none answers soon they stay as they are.
-void PutAnsweringFirst(const std::string& host, addrinfo*& addresses);
+// The addresses of a host, for somebody who tries them in their order: one that answers soon comes first. None when the
+// host is not found, or not before the caller gives up.
+std::vector<std::string> AddressesOf(const std::string& host, unsigned port, const std::function<bool()>& is_given_up);
 
 // Begins, on a thread of its own, what the first HTTPS request of the process would otherwise have to do first.
 void PrepareTls();

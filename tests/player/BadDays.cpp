@@ -2,7 +2,7 @@
 
 #include "platform/window/Window.h"
 #include "tests/player/Stage.h"
-#include "tests/support/DeadAddress.h"
+#include "tests/support/HostNames.h"
 #include "tests/support/StandIn.h"
 
 using desktop::RunFor;

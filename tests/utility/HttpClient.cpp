@@ -5,7 +5,7 @@
 
 #include <chrono>
 
-#include "tests/support/DeadAddress.h"
+#include "tests/support/HostNames.h"
 #include "tests/utility/TestServer.h"
 #include "utility/Connection.h"
 
@@ -218,6 +218,63 @@ TEST_CASE("A dead address of a host costs a moment, and only once")
 
     Limits().next_address = std::chrono::hours(1);
     CHECK(Get(client, server.Url("/", "localhost")).response.body == "ok");
+    Limits() = {};
+}
+
+TEST_CASE("Nobody waits long for a name server, and who has moved is found")
+{
+    constexpr int kAll = 1'000'000;
+    const Certificate certificate = Certificate::Make("DNS:localhost", &TrustedAuthority());
+    TestServer server(Always("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok"), &certificate);
+    NameServer names;
+    CHttpClient client;
+    const auto fetch = [&](double longest) {
+        const auto begin = std::chrono::steady_clock::now();
+        const std::string body = Get(client, server.Url("/", "localhost")).response.body;
+        CHECK(std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count() < longest);
+        return body;
+    };
+    const auto fetch_many = [&](double longest) {
+        std::atomic<int> right = 0;
+        std::vector<std::thread> threads;
+        for (int thread = 0; thread < 20; ++thread)
+            threads.emplace_back([&] { right += fetch(longest) == "ok"; });
+        for (std::thread& thread : threads)
+            thread.join();
+        return right.load();
+    };
+
+    // A page and its pictures ask at once; the first packet is lost.
+    names.lost = 1;
+    CHECK(fetch_many(4) == 20);
+    CHECK(names.questions < 10);
+    names.lost = kAll;
+    CHECK(fetch_many(2) == 20);
+    CHECK(fetch(2) == "ok");
+
+    // The host moves to where nobody is. The answer comes too late for this connection, but not for the next.
+    names.address = INADDR_LOOPBACK + 2;
+    CHECK(fetch(2) == "ok");
+    const int before = names.answers;
+    names.lost = 0;
+    for (int i = 0; i < 100 && names.answers == before; ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    names.lost = kAll;
+    CHECK(fetch(2) == "");
+
+    // Nobody was there, so the next one waits until it is known where the host is now.
+    names.address = INADDR_LOOPBACK;
+    names.lost = 1;
+    CHECK(fetch(4) == "ok");
+
+    // A moment without a network, and nobody to ask after it: the host is where it was.
+    names.lost = kAll;
+    Limits().connect = {};
+    CHECK(fetch(2) == "");
+    Limits() = {};
+    Limits().resolve = std::chrono::seconds(1);
+    CHECK(fetch(3) == "ok");
     Limits() = {};
 }
 

@@ -118,6 +118,11 @@ public:
         }
         bool IsOpen() const { return is_open_; }
         bool WasResumed() const { return tls_ && SSL_session_reused(tls_.get()); }
+        std::string ServerName() const // that the client asked for
+        {
+            const char* name = tls_ ? SSL_get_servername(tls_.get(), TLSEXT_NAMETYPE_host_name) : nullptr;
+            return name ? name : "";
+        }
 
     private:
         int socket_;

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "platform/window/DesktopState.h"
+#include "platform/window/x11/Server.h"
 #include "tests/platform/TestWindow.h"
 
 using namespace platform;
@@ -123,8 +124,10 @@ TEST_CASE("a captured mouse reports places outside the window")
     ShowAndWait(other);
     ShowAndWait(window);
     window.handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) {
-        if (message == WM_LBUTTONDOWN)
+        if (message == WM_LBUTTONDOWN) {
             SetCapture(window);
+            TrackMouseLeave(window);
+        }
         if (message == WM_LBUTTONUP)
             ReleaseCapture();
         return false;
@@ -139,6 +142,29 @@ TEST_CASE("a captured mouse reports places outside the window")
     CHECK(WaitUntil([&] { return GetCapture() == nullptr; }));
     CHECK(window.Last(WM_LBUTTONUP).lParam == MAKELPARAM(-100, -90));
     CHECK_FALSE(other.Got(WM_LBUTTONUP));
+    CHECK(WaitUntil([&] { return window.Got(WM_MOUSELEAVE) && other.Got(WM_MOUSEMOVE); }));
+}
+
+TEST_CASE("where the mouse is does not have to be asked at each of its steps")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({300, 300, 500, 500});
+    ShowAndWait(window);
+    screen.MoveMouse({310, 310});
+    REQUIRE(WaitUntil([&] { return window.Got(WM_MOUSEMOVE); }));
+    RunFor(400);
+    POINT told;
+    window.handler = [&](UINT message, WPARAM, LPARAM, LRESULT&) {
+        if (message == WM_NCHITTEST || message == WM_SETCURSOR)
+            told = GetCursorPos();
+        return false;
+    };
+    const unsigned long before = NextRequest(x11::TheDisplay());
+    for (int x = 311; x <= 330; ++x) {
+        screen.MoveMouse({x, 320});
+        CHECK(WaitUntil([&] { return told.x == x && told.y == 320; }));
+    }
+    CHECK(NextRequest(x11::TheDisplay()) - before < 5);
 }
 
 TEST_CASE("hover comes once after a rest, leave once for each request")

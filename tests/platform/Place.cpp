@@ -1,9 +1,12 @@
 #include <doctest/doctest.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <string>
+#include <thread>
 
 #include "platform/window/DesktopState.h"
+#include "platform/window/x11/Server.h"
 #include "tests/desktop/OtherProgram.h"
 #include "tests/platform/TestWindow.h"
 
@@ -239,6 +242,24 @@ TEST_CASE("what another program or the window manager does to a window reaches i
     CHECK(command("windowactivate") == 0);
     CHECK(WaitUntil([&] { return !IsIconic(window) && IsWindowVisible(pop_up); }));
     CHECK(WaitUntil([&] { return GetForegroundWindow() == window; }));
+}
+
+TEST_CASE("of many moves together only the last is asked for")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({100, 100, 400, 300});
+    window.Show();
+    REQUIRE(WaitUntil([&] { return screen.ColorAt(150, 150) == 0x3DDBC4; }));
+    RunFor(400);
+    desktop::OtherProgram other;
+    for (int step = 1; step <= 100; ++step)
+        other.Move(window, {100 + step, 100});
+    for (int wait = 0; wait < 500 && screen.ColorAt(499, 150) != 0x3DDBC4; ++wait) // while our own loop rests
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    const unsigned long before = NextRequest(x11::TheDisplay());
+    CHECK(WaitUntil([&] { return IsAt(window, {200, 100, 500, 300}); }));
+    RunFor(400);
+    CHECK(NextRequest(x11::TheDisplay()) - before < 50);
 }
 
 TEST_CASE("a drop-down has the focus and stays above its owner until a click beside it")

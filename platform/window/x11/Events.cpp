@@ -4,6 +4,7 @@
 #include <X11/extensions/Xrandr.h>
 #include <glib.h>
 
+#include <algorithm>
 #include <deque>
 
 // What comes from the X server: input waits until the loop asks for it, everything else only reconciles our table.
@@ -24,6 +25,24 @@ struct Input {
 };
 
 std::deque<Input> inputs;
+std::deque<Record> changed; // somebody else has given them another place or state
+
+// To know the new one costs several answers of the server, which may be far away, and who drags a window changes it a
+// hundred times a second: only the last of the changes that are read together counts.
+void NoteChange(const Record& record)
+{
+    if (std::ranges::find(changed, record) == changed.end())
+        changed.push_back(record);
+}
+
+void FollowChanges()
+{
+    while (!changed.empty()) {
+        const Record record = std::move(changed.front());
+        changed.pop_front();
+        FollowServer(record);
+    }
+}
 
 bool IsInput(int type)
 {
@@ -67,6 +86,7 @@ gboolean ReadEvents(GSource*, GSourceFunc, gpointer)
         else if (event.type != GenericEvent)
             HandleEvent(event);
     }
+    FollowChanges(); // before the input that came with them
     return IsConnected() ? G_SOURCE_CONTINUE : G_SOURCE_REMOVE;
 }
 
@@ -94,7 +114,7 @@ void HandleRootProperty(Atom property)
 {
     Server& server = GetServer();
     if (property == server.atoms._NET_WORKAREA || property == server.atoms._NET_CURRENT_DESKTOP)
-        ReadMonitors();
+        ForgetMonitors();
     else if (property == server.atoms._NET_SUPPORTING_WM_CHECK || property == server.atoms._NET_SUPPORTED)
         FindDesktop();
 }
@@ -115,7 +135,7 @@ void HandleWindowEvent(const Record& record, XEvent& event)
 {
     switch (event.type) {
     case ConfigureNotify:
-        FollowServer(record);
+        NoteChange(record);
         break;
     case MapNotify:
         record->mapped = true;
@@ -126,7 +146,7 @@ void HandleWindowEvent(const Record& record, XEvent& event)
     case PropertyNotify:
         if (event.xproperty.atom == GetServer().atoms._NET_WM_STATE ||
             event.xproperty.atom == GetServer().atoms.WM_STATE)
-            FollowServer(record);
+            NoteChange(record);
         break;
     case Expose: {
         const XExposeEvent& area = event.xexpose;
@@ -170,6 +190,8 @@ void WatchConnection()
 void HandleEvent(XEvent& event)
 {
     Server& server = GetServer();
+    if (event.type == ClientMessage || event.type == FocusIn || event.type == FocusOut)
+        FollowChanges(); // whom these mean depends on what is minimised
     switch (event.type) {
     case ClientMessage:
         HandleClientMessage(event.xclient);

@@ -78,6 +78,33 @@ int Distance(const RECT& area, POINT point)
     return x + y;
 }
 
+void ReadMonitors()
+{
+    Server& server = GetServer();
+    monitors.clear();
+    if (IsConnected()) {
+        int count = 0;
+        const std::unique_ptr<XRRMonitorInfo[], decltype(&XRRFreeMonitors)> found(
+            XRRGetMonitors(server.display, server.root, True, &count), XRRFreeMonitors);
+        for (int i = 0; i < count; ++i) {
+            const XRRMonitorInfo& info = found[static_cast<std::size_t>(i)];
+            Monitor monitor{{info.x, info.y, info.x + info.width, info.y + info.height}, {}, info.primary != 0};
+            monitor.work_area = ReadWorkArea(monitor.area);
+            if (IsEmpty(monitor.work_area))
+                monitor.work_area = monitor.area;
+            monitors.push_back(monitor);
+        }
+    }
+    if (monitors.empty()) {
+        RECT area{0, 0, 1920, 1080};
+        if (IsConnected())
+            area = {0, 0, DisplayWidth(server.display, 0), DisplayHeight(server.display, 0)};
+        monitors.push_back({area, area, true});
+    }
+    if (std::none_of(monitors.begin(), monitors.end(), [](const Monitor& monitor) { return monitor.primary; }))
+        monitors.front().primary = true;
+}
+
 // A laptop that has left its large monitor would have the window's own buttons outside. Back there it lies as before.
 void KeepInside(const Record& record)
 {
@@ -98,7 +125,7 @@ namespace x11 {
 
 void FollowScreen()
 {
-    ReadMonitors();
+    ForgetMonitors();
     for (const auto& [window, record] : AllWindows())
         record->must_fit = record->managed && !record->owner;
     FitWindows();
@@ -126,31 +153,9 @@ void FetchFromOutside(const Record& record)
     FitWindows();
 }
 
-void ReadMonitors()
+void ForgetMonitors()
 {
-    Server& server = GetServer();
     monitors.clear();
-    if (IsConnected()) {
-        int count = 0;
-        const std::unique_ptr<XRRMonitorInfo[], decltype(&XRRFreeMonitors)> found(
-            XRRGetMonitors(server.display, server.root, True, &count), XRRFreeMonitors);
-        for (int i = 0; i < count; ++i) {
-            const XRRMonitorInfo& info = found[static_cast<std::size_t>(i)];
-            Monitor monitor{{info.x, info.y, info.x + info.width, info.y + info.height}, {}, info.primary != 0};
-            monitor.work_area = ReadWorkArea(monitor.area);
-            if (IsEmpty(monitor.work_area))
-                monitor.work_area = monitor.area;
-            monitors.push_back(monitor);
-        }
-    }
-    if (monitors.empty()) {
-        RECT area{0, 0, 1920, 1080};
-        if (IsConnected())
-            area = {0, 0, DisplayWidth(server.display, 0), DisplayHeight(server.display, 0)};
-        monitors.push_back({area, area, true});
-    }
-    if (std::none_of(monitors.begin(), monitors.end(), [](const Monitor& monitor) { return monitor.primary; }))
-        monitors.front().primary = true;
 }
 
 } // namespace x11

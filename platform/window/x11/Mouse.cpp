@@ -22,9 +22,11 @@ constexpr int HoverDistance = 4;
 constexpr int WheelNotch = 120;
 
 HWND capture = nullptr;
+bool is_grabbed = false;      // for that window; the server tells at the end where the pointer is then
 HWND under = nullptr;         // whose client area the pointer is in
 HWND cursor_window = nullptr; // which window's cursor shows now
 POINT pointer;                // as of the message that is handled
+bool is_asking = false;       // a window about that place
 bool rests = false;           // so does the pointer: a window has opened or closed there
 
 struct Click {
@@ -140,6 +142,16 @@ struct Target {
     LRESULT hit = HTCLIENT;
 };
 
+// At each step of the mouse. Whoever wants to know its place for the answer need not ask the server, which may be far
+// away.
+LRESULT AskAboutPointer(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
+{
+    is_asking = true;
+    const LRESULT answer = SendMessage(window, message, wParam, lParam);
+    is_asking = false;
+    return answer;
+}
+
 // A disabled child leaves the mouse to its parent, and so does one that calls itself transparent.
 Target FindTarget(Record record, POINT place)
 {
@@ -150,7 +162,7 @@ Target FindTarget(Record record, POINT place)
         }
         if (!IsWindowEnabled(record->handle))
             return {};
-        const LRESULT hit = SendMessage(record->handle, WM_NCHITTEST, 0, MAKELPARAM(place.x, place.y));
+        const LRESULT hit = AskAboutPointer(record->handle, WM_NCHITTEST, 0, MAKELPARAM(place.x, place.y));
         if (!record->alive)
             return {};
         if (hit != HTTRANSPARENT)
@@ -261,8 +273,8 @@ bool TranslateMouse(XEvent& event, MSG& message)
     if (!capture) {
         cursor_window = window;
         const UINT kind = button ? (event.type == ButtonPress ? WM_LBUTTONDOWN : WM_LBUTTONUP) : WM_MOUSEMOVE;
-        SendMessage(window, WM_SETCURSOR, reinterpret_cast<WPARAM>(window),
-                    MAKELPARAM(static_cast<int>(target.hit), static_cast<int>(kind)));
+        AskAboutPointer(window, WM_SETCURSOR, reinterpret_cast<WPARAM>(window),
+                        MAKELPARAM(static_cast<int>(target.hit), static_cast<int>(kind)));
         if (!target.record->alive)
             return false;
     }
@@ -313,9 +325,9 @@ void SetCapture(HWND window)
     capture = window;
     under = window;
     // While a button is held the server sends us everything anyway; this is for the other cases.
-    if (!IsFingerDown())
-        XGrabPointer(TheDisplay(), record->canvas, True, ButtonPressMask | ButtonReleaseMask | PointerMotionMask,
-                     GrabModeAsync, GrabModeAsync, NoXid, NoXid, CurrentTime);
+    is_grabbed = !IsFingerDown() && XGrabPointer(TheDisplay(), record->canvas, True,
+                                                 ButtonPressMask | ButtonReleaseMask | PointerMotionMask, GrabModeAsync,
+                                                 GrabModeAsync, NoXid, NoXid, CurrentTime) == GrabSuccess;
 }
 
 void ReleaseCapture()
@@ -326,6 +338,8 @@ void ReleaseCapture()
     if (!IsConnected())
         return;
     XUngrabPointer(TheDisplay(), CurrentTime);
+    if (std::exchange(is_grabbed, false))
+        return;
     const HWND now = WindowFromPoint(pointer);
     if (now != before)
         SetUnder(now);
@@ -373,7 +387,7 @@ POINT GetCursorPos()
     POINT place = pointer;
     POINT inside;
     unsigned state;
-    if (IsConnected())
+    if (IsConnected() && !is_asking)
         XQueryPointer(TheDisplay(), GetServer().root, &root, &child, &place.x, &place.y, &inside.x, &inside.y, &state);
     return place;
 }

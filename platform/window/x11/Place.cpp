@@ -189,7 +189,10 @@ RECT GetWindowRect(HWND window)
 
 RECT GetClientRect(HWND window)
 {
-    const RECT rectangle = GetWindowRect(window);
+    const Record record = Find(window);
+    if (record) // also when it lies in a window of another process, whose place the server would have to tell
+        return {0, 0, record->Width(), record->Height()};
+    const RECT rectangle = ForeignRect(ToId(window));
     return {0, 0, rectangle.right - rectangle.left, rectangle.bottom - rectangle.top};
 }
 

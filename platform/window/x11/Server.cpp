@@ -294,7 +294,6 @@ bool OpenDisplay()
                                    XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
                                        XFixesSelectionClientCloseNotifyMask);
     FindDesktop();
-    ReadMonitors();
     WatchConnection();
     return true;
 }

@@ -140,7 +140,7 @@ void ShapeAnew(const Record& record);        // WS_EX_TRANSPARENT came or went, 
 // Others
 void ForgetTooltip(HWND window);
 void HandleSelectionEvent(XEvent& event);
-void ReadMonitors();
+void ForgetMonitors();                       // until somebody asks: each window has to be asked for its strip
 void FollowScreen();                         // it has another size
 void FitWindows();                           // into it, once the window manager has placed them
 void FetchFromOutside(const Record& record); // if most of it is there: a panel may cover the rest

@@ -1,6 +1,7 @@
 #include "platform/window/x11/Server.h"
 
 #include <X11/XKBlib.h>
+#include <X11/extensions/XShm.h>
 #include <X11/extensions/Xfixes.h>
 #include <X11/extensions/Xrandr.h>
 #include <glib.h>
@@ -300,8 +301,13 @@ bool OpenDisplay()
 
 void RequireDisplay()
 {
-    if (OpenDisplay())
+    if (OpenDisplay()) {
+        if (!XShmQueryExtension(server.display)) // the media engine draws nothing on such a server
+            std::cerr << program_invocation_short_name
+                      << " plays films without their picture here, because the display does not trust it. Over ssh, "
+                         "connect with ssh -Y instead of ssh -X.\n";
         return;
+    }
     const char* name = std::getenv("DISPLAY");
     if (name && *name)
         std::cerr << program_invocation_short_name << " can't open its window: the display " << name

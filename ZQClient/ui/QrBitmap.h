@@ -1,21 +1,17 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
+#include <vector>
 
-// A text as a QR code: a 24-bit picture of four by four pixels a module, in the form of a BMP file.
+// A text as a QR code.
 class QrBitmap {
 public:
-    // The width in pixels; 0 when the text can't be encoded, and then the picture stays as it was.
-    std::uint32_t Encode(const std::string& text);
-
-    // The whole file; empty before the first success.
-    const std::string& File() const { return file_; }
+    bool Encode(const std::string& text); // false when it can't be encoded, and then the code stays as it was
 
     int CountModules() const { return modules_; } // along one side
-    bool IsDark(int column, int row) const;
+    bool IsDark(int column, int row) const { return is_dark_[row * modules_ + column]; }
 
 private:
-    std::string file_;
+    std::vector<bool> is_dark_; // row by row
     int modules_ = 0;
 };

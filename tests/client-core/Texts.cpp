@@ -1,5 +1,4 @@
 #include <doctest/doctest.h>
-#include <gdk-pixbuf/gdk-pixbuf.h>
 
 #include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/QrBitmap.h"
@@ -30,31 +29,15 @@ TEST_CASE("Episode texts")
     CHECK(std::wstring(buffer).empty());
 }
 
-TEST_CASE("The QR picture is one that the picture loader reads")
+TEST_CASE("A QR code has its three corners, and what is too long changes nothing")
 {
     QrBitmap qr;
-    CHECK(qr.Encode("") == 0);
-    CHECK(qr.File().empty());
-    REQUIRE(qr.Encode("vemo") == 84);
-    REQUIRE(qr.File().size() == 21222);
-    CHECK(qr.Encode(std::string(5000, 'x')) == 0);
-    CHECK(qr.File().size() == 21222);
-
-    GdkPixbufLoader* loader = gdk_pixbuf_loader_new();
-    REQUIRE(gdk_pixbuf_loader_write(loader, reinterpret_cast<const guchar*>(qr.File().data()), 21222, nullptr));
-    REQUIRE(gdk_pixbuf_loader_close(loader, nullptr));
-    GdkPixbuf* picture = gdk_pixbuf_loader_get_pixbuf(loader);
-    CHECK(gdk_pixbuf_get_height(picture) == 84);
-    const auto pixel = [&](int module_x, int module_y) {
-        return gdk_pixbuf_read_pixels(picture)[(module_y * 4 + 3) * gdk_pixbuf_get_rowstride(picture) +
-                                               (module_x * 4 + 3) * gdk_pixbuf_get_n_channels(picture)];
-    };
-    // The finder patterns are at the top and at the lower left.
-    CHECK(pixel(0, 0) == 0);
-    CHECK(pixel(1, 1) == 255);
-    CHECK(pixel(3, 3) == 0);
-    CHECK(pixel(20, 0) == 0);
-    CHECK(pixel(3, 17) == 0);
-    CHECK(pixel(7, 0) == 255);
-    g_object_unref(loader);
+    CHECK_FALSE(qr.Encode(""));
+    REQUIRE(qr.Encode("vemo"));
+    CHECK_FALSE(qr.Encode(std::string(5000, 'x')));
+    REQUIRE(qr.CountModules() == 21);
+    for (const auto& [column, row] : {std::pair{0, 0}, {3, 3}, {20, 0}, {3, 17}})
+        CHECK(qr.IsDark(column, row));
+    for (const auto& [column, row] : {std::pair{1, 1}, {7, 0}})
+        CHECK_FALSE(qr.IsDark(column, row));
 }

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "ZQClient/frame/vip/VipDialog.h"
+#include "ZQClient/ui/QrBitmap.h"
 #include "ZQClient/ui/windows/CountDown.h"
 
 // Shows the page that pays an order as a code for the viewer's phone, until something has become of it.
@@ -10,19 +11,14 @@ class CVipPayQRWindow : public CVipDialog {
 public:
     enum Outcome { Paid = Accepted, ClosedByViewer = Cancelled, Failed, TimedOut };
 
-    struct Code {
-        std::wstring path;
-        int side = 0; // pixels
-    };
-    // Writes the picture of the order's page in place of the one before.
-    static std::optional<Code> DrawCode(const std::string& order_sn);
+    static std::optional<QrBitmap> DrawCode(const std::string& order_sn); // of the order's page
 
-    CVipPayQRWindow(Code code, std::string order_sn);
+    CVipPayQRWindow(QrBitmap code, std::string order_sn);
 
 private:
     void InitWindow() override;
 
-    Code code_;
+    QrBitmap code_;
     std::string order_sn_;
     CCountDown until_closed_; // sleep counts, as it does for the order
 };

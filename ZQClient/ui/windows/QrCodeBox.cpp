@@ -1,6 +1,7 @@
 #include "ZQClient/ui/windows/QrCodeBox.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "uikit/render/RenderContext.h"
 
@@ -15,7 +16,18 @@ constexpr std::uint32_t kBlack = 0xFF000000;
 bool CQrCodeBox::SetContent(const std::string& text)
 {
     Invalidate();
-    return code_.Encode(text) != 0;
+    return code_.Encode(text);
+}
+
+void CQrCodeBox::SetCode(QrBitmap code)
+{
+    code_ = std::move(code);
+    Invalidate();
+}
+
+int CQrCodeBox::SideFor(const QrBitmap& code, int pixels)
+{
+    return (code.CountModules() + 2 * kQuietModules) * pixels;
 }
 
 void CQrCodeBox::PaintStatusImage(ui::IRenderContext& context)

@@ -11,6 +11,9 @@ class CQrCodeBox : public ui::Control {
 public:
     std::wstring GetType() const override { return L"QrCodeBox"; }
     bool SetContent(const std::string& text); // false when it can't be encoded
+    void SetCode(QrBitmap code);
+    // The side of a box that shows the code with so many pixels a module.
+    static int SideFor(const QrBitmap& code, int pixels);
 
 protected:
     void PaintStatusImage(ui::IRenderContext& context) override;

@@ -13,6 +13,7 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/shell/MainFrame.h"
+#include "ZQClient/main/StartUp.h"
 #include "ZQClient/pingback/PostLog.h"
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "platform/nbase/WorkerThreads.h"
@@ -82,6 +83,7 @@ void MainThread::Init()
             g_unix_signal_add(signal, EndInOrder, nullptr);
     }
     uthread::StartWorkerThreads();
+    startup::ChooseDownloadFolder();
     const std::wstring language = utility::string::s2ws(CZQClientEnvManager::GetInstance().GetLanguageCode());
     ui::UiResources::Startup(utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/", CreateSharedControl,
                              false, L"themes/default", L"lang/" + language);

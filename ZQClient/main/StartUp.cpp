@@ -10,6 +10,7 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/ipc/IPCMessage.h"
 #include "ZQClient/data/json/ToJson.h"
+#include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/pipe/PipeClient.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
@@ -41,6 +42,15 @@ bool MakeFolder(const std::wstring& folder)
     } catch (const std::exception&) {
         return false;
     }
+}
+
+void UseOwnDownloadFolder()
+{
+    const std::wstring folder = FileSystem::get_video_dir();
+    if (MakeFolder(folder))
+        Environment().ChangeSettings([&](env::ClientSettings& settings) { settings.app.video_cache_dir = folder; });
+    else
+        LOG(ERROR) << "wWinMain create app data dir failed.";
 }
 
 ipc::IPCMessage RequestOfThisStart()
@@ -147,16 +157,14 @@ SystemInfo GetSystemInfo()
 
 void ChooseDownloadFolder()
 {
-    env::ClientSettings settings = Environment().GetSettings();
-    if (!settings.app.video_cache_dir.empty() && FileSystem::path_file_exists(settings.app.video_cache_dir))
-        return;
-    const std::wstring folder = FileSystem::get_video_dir();
-    if (!MakeFolder(folder)) {
-        LOG(ERROR) << "wWinMain create app data dir failed.";
-        return;
-    }
-    settings.app.video_cache_dir = folder;
-    Environment().SaveSettings(settings);
+    const std::wstring chosen = Environment().GetSettings().app.video_cache_dir;
+    if (chosen.empty())
+        return UseOwnDownloadFolder();
+    download::AskDisk([chosen] { return FileSystem::path_file_exists(chosen); },
+                      [](bool is_there) {
+                          if (!is_there)
+                              UseOwnDownloadFolder();
+                      });
 }
 
 } // namespace startup

@@ -25,7 +25,8 @@ struct SystemInfo {
 };
 SystemInfo GetSystemInfo();
 
-// Where downloaded episodes go, if the settings have no such folder (any more).
+// Where downloaded episodes go, if the settings have no such folder (any more). The start does not wait for the disk
+// that it is on, so the worker threads must run.
 void ChooseDownloadFolder();
 
 } // namespace startup

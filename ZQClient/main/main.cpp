@@ -28,7 +28,6 @@ int main(int count, char** arguments)
     startup::CheckClientID();
     const startup::SystemInfo system = startup::GetSystemInfo();
     CDataCenter::GetInstance().SetSystemInfo(system.processor, system.version);
-    startup::ChooseDownloadFolder();
 
     nbase::AtExitManager at_exit;
     MainThread().RunOnCurrentThread();

@@ -37,6 +37,7 @@ constexpr std::array<Row, kThreadCount> kThreads{{
     {"ZQClient_LOG", LoopKind::Io},
     {"ZQClient_PINGBACK"},
     {"ZQClient_DEFAULT"},
+    {"ZQClient_DOWNLOAD_DISK"},
 }};
 
 } // namespace

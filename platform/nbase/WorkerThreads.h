@@ -30,8 +30,9 @@ enum ThreadId : int {
     LOG = 19,
     PINGBACK = 20,
     DEFAULT = 21,
+    DOWNLOAD_DISK = 22, // the folder of the downloads may sleep for long: nothing else waits behind it
 };
-inline constexpr int kThreadCount = 22;
+inline constexpr int kThreadCount = 23;
 
 // "ZQClient_" and the name of the id.
 const char* GetThreadName(ThreadId id);

@@ -11,6 +11,7 @@
 #include "ZQClient/main/StartUp.h"
 #include "tests/road/Road.h"
 #include "tests/support/FakeViewer.h"
+#include "tests/support/SlowFolder.h"
 #include "tests/utility/TestServer.h"
 #include "utility/FileSystem.h"
 
@@ -125,7 +126,8 @@ public:
             CLocalData::GetInstance().CleanDownloadTasks("7");
             CLocalData::GetInstance().CleanDownloadTasksNotState("7");
         });
-        Road::On(uthread::VIDEO_DOWNLOAD, [] {});
+        for (const auto thread : {uthread::DOWNLOAD_DISK, uthread::VIDEO_DOWNLOAD, uthread::UI})
+            Road::On(thread, [] {});
     }
 
     static fs::path Folder() { return CZQClientEnvManager::GetInstance().GetSettings().app.video_cache_dir; }
@@ -456,6 +458,7 @@ TEST_CASE("Who goes first; a deleted task leaves no file, and the next one follo
             scheduler.DeleteDownloadTask(const_cast<DownloadProgress&>(*running));
         });
     }
+    Road::On(uthread::DOWNLOAD_DISK, [] {});
     Road::On(uthread::VIDEO_DOWNLOAD, [] {});
     CHECK(fs::is_empty(Downloads::Folder()));
     CHECK(downloads.Stands(DownloadStatus::Paused));
@@ -476,9 +479,53 @@ TEST_CASE("A file that two viewers have stays until the second deletes it")
     std::ofstream(mine.localPath) << "film";
     downloads.Add({mine, theirs});
     for (const auto& [task, stays] : {std::pair{mine, true}, {theirs, false}}) {
-        downloads.Do([&task = task](auto&) { CHECK(download::DeleteTask(task)); });
+        downloads.Do([&task = task](auto&) { download::DeleteTask(task); });
+        Road::On(uthread::DOWNLOAD_DISK, [] {});
         CHECK(fs::exists(mine.localPath) == stays);
     }
+}
+
+TEST_CASE("What is deleted goes at once, its files behind it; what comes anew meanwhile keeps its bytes")
+{
+    Downloads downloads;
+    downloads.files.Set({.is_slow = true});
+    downloads.Add({Downloads::Task(1)});
+    downloads.Result();
+    const SlowFolder folder(Downloads::Folder(), 100ms);
+    downloads.files.Set({.version = 2});
+    downloads.Do([](CDownloadScheduler& scheduler) {
+        std::vector<DownloadTask> rows;
+        CLocalData::GetInstance().LoadDownloadTasks("7", DOWNLOAD_STATE_FINISHED, rows);
+        download::DeleteTask(rows.at(0));
+        CLocalData::GetInstance().LoadDownloadTasks("7", DOWNLOAD_STATE_FINISHED, rows);
+        CHECK(rows.empty());
+        scheduler.LoadDownloadTask();
+        CHECK(scheduler.GetEntries().empty());
+        CHECK(download::AddTask(Downloads::Task(1)));
+        CHECK_FALSE(download::AddTask(Downloads::Task(1)));
+        scheduler.LoadDownloadTask();
+    });
+    CHECK((downloads.Result() == Bytes(0, 1'500'000, 2)));
+    downloads.Do([](auto&) {
+        std::vector<DownloadTask> rows;
+        CLocalData::GetInstance().LoadDownloadTasks("7", DOWNLOAD_STATE_FINISHED, rows);
+        CHECK(rows.size() == 1);
+    });
+}
+
+TEST_CASE("A deletion that the end of the client cut short is taken up at the next start")
+{
+    Downloads downloads;
+    DownloadTask task = Downloads::Task(1, DOWNLOAD_STATE_DELETED); // as it stands until the files have gone
+    task.localPath = Downloads::Folder() / "1.mkv";
+    fs::create_directories(Downloads::Folder());
+    std::ofstream(task.localPath) << "film";
+    downloads.Add({task});
+    CHECK(downloads.WaitUntil([](const auto& entries) {
+        std::vector<DownloadTask> rows;
+        CLocalData::GetInstance().LoadDownloadTasksNotState("7", rows);
+        return rows.empty() && entries.empty() && fs::is_empty(Downloads::Folder());
+    }));
 }
 
 TEST_CASE("An address gives a file its extension and nothing else")

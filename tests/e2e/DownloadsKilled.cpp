@@ -39,6 +39,8 @@ TEST_CASE("A download that is cut and killed at random points ends as the server
         REQUIRE(Says(viewer, "speed", "The network failed"));
         const std::int64_t goal = on_disk() + 1 + random() % 600'000;
         Use(viewer, "start_download");
+        if (round == 0)
+            CHECK(Says(viewer, "speed", "KB/s"));
         REQUIRE(WaitUntil([&] { return on_disk() >= goal; }, 20000));
     }
     Client client;

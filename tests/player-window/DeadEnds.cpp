@@ -60,7 +60,7 @@ TEST_CASE("a file that is missing or broken says so, and has no side bar")
         player.EnterFullScreen();
         CHECK(player.IsFullScreen());
         player.DoBeforePlayLocalEpisode(utility::string::s2ws(folder + "none.mp4"), {});
-        CHECK_FALSE(player.IsFullScreen());
+        CHECK(Theatre::WaitUntil([&] { return !player.IsFullScreen(); }));
         CHECK_FALSE(platform::IsWindowVisible(player.GetSidebarHWND()));
         player.ClosePlayer();
     });

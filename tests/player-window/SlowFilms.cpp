@@ -1,8 +1,12 @@
 #include <doctest/doctest.h>
 
+#include "ZQClient/frame/download/DownloadedTaskWindow.h"
+#include "ZQClient/frame/download/DownloadingTaskWindow.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/player-window/OddFilms.h"
 #include "tests/player-window/Theatre.h"
 #include "tests/support/DiskSleep.h"
+#include "tests/support/SlowFolder.h"
 #include "utility/String.h"
 
 using namespace std::chrono_literals;
@@ -53,5 +57,58 @@ TEST_CASE("Who has jumped far ahead in a film without an index can go back")
         }
         player.ClosePlayer();
         service.Control("DELETE", "weather");
+    });
+}
+
+TEST_CASE("No window waits for the folder of the downloads: while one comes, is finished, listed, watched and deleted")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        FakeViewer& viewer = Theatre::Viewer();
+        service.Control("POST", "sign-in", R"({"email": "mira@example.org", "days": 30})");
+        viewer.SignIn(service);
+        viewer.is_vip = true;
+        odd_films::Make(service, odd_films::kUsual);
+        service.Control("POST", "weather", R"({"path": "/films/*", "location": "/files/usual.mkv"})");
+        const std::string path = std::string(std::getenv("HOME")) + "/stick/";
+        env::ClientSettings settings = CZQClientEnvManager::GetInstance().GetSettings();
+        settings.app.video_cache_dir = utility::string::s2ws(path);
+        CZQClientEnvManager::GetInstance().SaveSettings(settings);
+
+        const SlowFolder folder(path, 200ms);
+        const auto open = [](CModuleWindow& window) {
+            CreateWindowLogged(window, nullptr, L"module", kPopupStyle, "SlowFilms");
+            platform::SetWindowPos(window.GetHWND(), nullptr, 0, 0, 800, 600, SWP_SHOWWINDOW);
+        };
+        auto* coming = new CDownloadingTaskWindow;
+        auto* there = new CDownloadedTaskWindow;
+        CLocalData::GetInstance().InsertDownloadTask({.uid = "7",
+                                                      .seasonId = "1001",
+                                                      .episodeId = "1001001",
+                                                      .title = "Film",
+                                                      .quality = "QUIBO_LD",
+                                                      .state = channel::DOWNLOAD_STATE_NEW,
+                                                      .sort = 1});
+        open(*coming);
+        open(*there);
+        const auto& list = Theatre::Find<ui::ListBox>(there->GetHWND(), L"vlist_root");
+        REQUIRE(Theatre::WaitUntil([&] { return there->OnNewDownloadTask(), list.GetCount() == 1; }));
+        Theatre::Find(there->GetHWND(), L"expand_sub_episodes").Activate();
+        Theatre::Find(there->GetHWND(), L"play").Activate();
+        CHECK(Theatre::Plays(player));
+        player.ClosePlayer();
+        Theatre::Find(there->GetHWND(), L"delete_season").Activate();
+        CHECK(list.GetCount() == 0);
+        CHECK(Theatre::WaitUntil([] { // the row goes when the files have gone
+            std::vector<channel::DownloadTask> rows;
+            CLocalData::GetInstance().LoadDownloadTasksNotState("7", rows);
+            return rows.empty();
+        }));
+        CHECK(folder.CountQuestionsOfUi() == 0);
+        CHECK(std::filesystem::is_empty(path));
+        for (const CModuleWindow* window : std::initializer_list<CModuleWindow*>{coming, there})
+            platform::DestroyWindow(window->GetHWND());
+        service.Control("DELETE", "weather");
+        viewer.token.clear();
+        viewer.is_vip = false;
     });
 }

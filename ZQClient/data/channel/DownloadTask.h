@@ -13,7 +13,8 @@ enum DownloadTaskState {
     DOWNLOAD_STATE_PAUSED = 4,
     DOWNLOAD_STATE_RECEIVING = 5, // downloading, and the first data has arrived
     DOWNLOAD_STATE_FINISHED = 6,
-    DOWNLOAD_STATE_RESET = 7, // the download address must be fetched again
+    DOWNLOAD_STATE_RESET = 7,   // the download address must be fetched again
+    DOWNLOAD_STATE_DELETED = 8, // by the viewer; the row goes when its files have gone
 };
 
 // One episode downloaded for offline viewing; also a row of the local table "download", whose key is
@@ -56,7 +57,8 @@ enum class DownloadStatus {
 struct DownloadProgress {
     DownloadTask task;
     DownloadStatus status = DownloadStatus::Waiting;
-    std::int64_t done = 0; // bytes
+    std::int64_t done = 0;     // bytes
+    std::int64_t received = 0; // of them, by the transfer that ran last
 };
 
 // The finished downloads of one album.

@@ -190,7 +190,7 @@ int CLocalData::DeleteDownloadTask(const channel::DownloadTask& task)
     return database_->Run(
         "DeleteDownloadTask", "delete download task failed, " + task.episodeId + " ", [&](soci::session& session) {
             session << "DELETE FROM download WHERE UID=:UID AND SEASON_ID=:SEASON_ID AND EPISODE_ID=:EPISODE_ID AND "
-                       "QUALITY=:QUALITY",
+                       "QUALITY=:QUALITY AND STATE=:STATE",
                 use(task);
             return 1;
         });

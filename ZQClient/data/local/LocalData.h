@@ -44,7 +44,7 @@ public:
     int UpdateDownloadTask(const channel::DownloadTask& task); // the same without the path
     int ResetDownloadTask(const channel::DownloadTask& task);  // all of these and the extra data
     int UpdateDownloadTaskState(const channel::DownloadTask& task);
-    int DeleteDownloadTask(const channel::DownloadTask& task);
+    int DeleteDownloadTask(const channel::DownloadTask& task); // where its state is still the same
     // Oldest first.
     int LoadDownloadTasks(const std::string& user_id, int state, std::vector<channel::DownloadTask>& tasks);
     int LoadDownloadTasksNotState(const std::string& user_id, std::vector<channel::DownloadTask>& tasks); // unfinished

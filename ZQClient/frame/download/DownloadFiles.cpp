@@ -1,20 +1,20 @@
 #include "ZQClient/frame/download/DownloadFiles.h"
 
-#include <fcntl.h>
 #include <glog/logging.h>
-#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
+#include <utility>
 
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/local/LocalData.h"
-#include "platform/nbase/WorkerThreads.h"
 #include "utility/Encrypt.h"
 #include "utility/FileSystem.h"
 #include "utility/ServiceConfig.h"
 #include "utility/String.h"
 
+using utility::fs::FileSystem;
 using utility::string::s2ws;
 using utility::string::ws2s;
 
@@ -34,30 +34,6 @@ std::string GetVector()
     return bytes;
 }
 
-// The name goes at once. Freeing gigabytes takes a while, and happens where the last handle is closed.
-void RemoveFile(const std::wstring& file)
-{
-    const int handle = open(ws2s(file).c_str(), O_PATH | O_CLOEXEC);
-    if (handle < 0)
-        return;
-    if (unlink(ws2s(file).c_str()) != 0)
-        PLOG(ERROR) << "download::RemoveFile " << ws2s(file);
-    struct statvfs disk;
-    if (fstatvfs(handle, &disk) == 0 && disk.f_bavail == 0)
-        close(handle); // the row that names the file needs the room to be deleted
-    else
-        nbase::PostTaskToThread(uthread::FILE, [handle] { close(handle); });
-}
-
-bool IsNeededByOthers(const channel::DownloadTask& task)
-{
-    std::vector<channel::DownloadTask> users;
-    CLocalData::GetInstance().LoadDownloadTasksOfFile(task.localPath, users);
-    return std::ranges::any_of(users, [&](const channel::DownloadTask& user) { return user.uid != task.uid; });
-}
-
-} // namespace
-
 std::wstring FinalFile(const channel::DownloadTask& task)
 {
     return utility::fs::LocalPath(s2ws(task.localPath));
@@ -68,9 +44,84 @@ std::wstring PartialFile(const channel::DownloadTask& task)
     return task.localPath.empty() ? std::wstring() : utility::fs::LocalPath(s2ws(task.localPath + ".zqdownload"));
 }
 
-std::int64_t SizeOnDisk(const std::wstring& file)
+void RemoveFile(const std::wstring& file)
 {
-    return std::max<std::int64_t>(utility::fs::FileSystem::get_file_size(file), 0);
+    if (unlink(ws2s(file).c_str()) != 0 && errno != ENOENT)
+        PLOG(ERROR) << "download::RemoveFile " << ws2s(file);
+}
+
+void RemoveFiles(const channel::DownloadTask& task)
+{
+    const std::wstring partial = PartialFile(task);
+    RemoveFile(FinalFile(task));
+    RemoveFile(partial);
+    // A transfer that was just stopped may still make the file.
+    nbase::PostTaskToThread(uthread::VIDEO_DOWNLOAD, [partial] { RemoveFile(partial); });
+}
+
+bool IsNeededByOthers(const channel::DownloadTask& task)
+{
+    std::vector<channel::DownloadTask> users;
+    CLocalData::GetInstance().LoadDownloadTasksOfFile(task.localPath, users);
+    return std::ranges::any_of(users, [&](const channel::DownloadTask& user) {
+        return user.uid != task.uid && user.state != channel::DOWNLOAD_STATE_DELETED;
+    });
+}
+
+} // namespace
+
+Files FindFiles(const channel::DownloadTask& task)
+{
+    const std::wstring final_file = FinalFile(task);
+    Files files{.partial = PartialFile(task), .is_whole = FileSystem::path_file_exists(final_file)};
+    files.bytes = FileSystem::get_file_size(files.is_whole ? final_file : files.partial);
+    return files;
+}
+
+Files FinishFiles(const channel::DownloadTask& task)
+{
+    const Files files = FindFiles(task);
+    if (files.is_whole)
+        RemoveFile(files.partial);
+    else if (files.bytes > 0 && !utility::fs::MoveFileTo(files.partial, FinalFile(task)))
+        PLOG(ERROR) << "download::FinishFiles rename video file failed, episode:" << task.episodeId;
+    return FindFiles(task);
+}
+
+std::map<std::string, std::int64_t> MeasureFiles(const std::vector<channel::DownloadTask>& tasks)
+{
+    std::map<std::string, std::int64_t> sizes;
+    for (const channel::DownloadTask& task : tasks)
+        sizes[task.localPath] = FindFiles(task).bytes;
+    return sizes;
+}
+
+bool AddTask(channel::DownloadTask task)
+{
+    // The files of an earlier one may still be on their way out. Whatever comes now waits for that.
+    const int state = std::exchange(task.state, channel::DOWNLOAD_STATE_DELETED);
+    CLocalData::GetInstance().DeleteDownloadTask(task);
+    task.state = state;
+    return CLocalData::GetInstance().InsertDownloadTask(task);
+}
+
+void DeleteTask(channel::DownloadTask task)
+{
+    CLocalData& data = CLocalData::GetInstance();
+    task.state = channel::DOWNLOAD_STATE_DELETED;
+    const bool is_marked = data.UpdateDownloadTaskState(task); // a full disk takes that only when the files have gone
+    const bool has_files = !task.localPath.empty() && !IsNeededByOthers(task);
+    AskDisk(
+        [task, has_files] {
+            if (has_files)
+                RemoveFiles(task);
+            return has_files;
+        },
+        [task, is_marked, &data](bool) {
+            const bool is_deleted = (is_marked || data.UpdateDownloadTaskState(task)) && data.DeleteDownloadTask(task);
+            LOG(INFO) << "download::DeleteTask delete download task " << (is_deleted ? "succeed" : "failed")
+                      << ": episode:" << task.episodeId << ' ' << task.quality;
+        });
 }
 
 std::string MakeFileName(const channel::DownloadTask& task, const std::string& address)
@@ -100,21 +151,6 @@ std::string ReadAddress(const std::string& answer)
         return address;
     LOG(ERROR) << "download::ReadAddress download decrypted url is empty.";
     return {};
-}
-
-bool DeleteTask(const channel::DownloadTask& task)
-{
-    // The files first: a client that is killed in between leaves a row, which can be deleted again.
-    if (!task.localPath.empty() && !IsNeededByOthers(task)) {
-        RemoveFile(FinalFile(task));
-        RemoveFile(PartialFile(task));
-        // A transfer that was just stopped may still make the file.
-        nbase::PostTaskToThread(uthread::VIDEO_DOWNLOAD, [file = PartialFile(task)] { RemoveFile(file); });
-    }
-    const bool is_deleted = CLocalData::GetInstance().DeleteDownloadTask(task);
-    LOG(INFO) << "download::DeleteTask delete download task " << (is_deleted ? "succeed" : "failed")
-              << ": episode:" << task.episodeId << ' ' << task.quality;
-    return is_deleted;
 }
 
 } // namespace download

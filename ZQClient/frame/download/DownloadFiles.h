@@ -1,23 +1,49 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
+#include <map>
 #include <string>
+#include <type_traits>
+#include <vector>
 
 #include "ZQClient/data/channel/DownloadTask.h"
+#include "platform/nbase/WorkerThreads.h"
 
 // The files of a download: its bytes gather in a partial file beside the final one, which is always whole.
 namespace download {
 
-std::wstring FinalFile(const channel::DownloadTask& task); // both are empty until the task has an address
-std::wstring PartialFile(const channel::DownloadTask& task);
-std::int64_t SizeOnDisk(const std::wstring& file); // 0 when there is none
+// The folder of the downloads may lie on a stick that sleeps, so the UI thread never looks there itself: it asks, and
+// goes on here with the answer. Questions are answered one after another, in the order in which they were asked.
+//
+//     AskDisk([task] { return FindFiles(task); }, ToWeakCallback([this](const Files& files) { Show(files); }));
+template <typename Question>
+void AskDisk(Question ask, std::function<void(std::invoke_result_t<Question>)> go_on)
+{
+    nbase::PostTaskToThread(uthread::DOWNLOAD_DISK, [ask = std::move(ask), go_on = std::move(go_on)] {
+        nbase::PostTaskToThread(uthread::UI, [go_on, answer = ask()] { go_on(answer); });
+    });
+}
+
+// ---- Questions
+struct Files {
+    std::wstring partial;
+    bool is_whole = false;  // the final one is there
+    std::int64_t bytes = 0; // of whichever is there
+};
+Files FindFiles(const channel::DownloadTask& task);
+Files FinishFiles(const channel::DownloadTask& task); // the partial file becomes the final one, unless there is one
+std::map<std::string, std::int64_t> MeasureFiles(const std::vector<channel::DownloadTask>& tasks); // by local path
+
+// ---- Rows with their files. UI thread.
+bool AddTask(channel::DownloadTask task); // false when there is one
+// It is gone for the viewer at once, and its files go behind it, unless another viewer has the same. What a client that
+// ends leaves behind is marked, to be deleted again.
+void DeleteTask(channel::DownloadTask task);
 
 // The same episode and quality always get the same name, with the extension that the address has before its query.
 std::string MakeFileName(const channel::DownloadTask& task, const std::string& address);
 // The address in the service's answer; empty, with a line in the log, when there is none.
 std::string ReadAddress(const std::string& answer);
-
-// Deletes the task's row, and its files unless the task of another viewer has the same. False when the row stays.
-bool DeleteTask(const channel::DownloadTask& task);
 
 } // namespace download

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <map>
 #include <set>
 
 #include "ZQClient/core/EventBus.h"
@@ -22,7 +23,6 @@
 using namespace std::chrono_literals;
 
 using namespace channel;
-using utility::fs::FileSystem;
 using utility::string::ws2s;
 
 namespace {
@@ -65,6 +65,20 @@ bool KeepsNewOnesOut(const DownloadProgress& entry)
     return WaitsForDisk(entry) && entry.task.localPath.empty();
 }
 
+struct Folder {
+    std::filesystem::path path;
+    std::uintmax_t free = 0; // bytes
+    std::error_code error;
+};
+
+Folder OpenFolder(const std::wstring& stored)
+{
+    Folder folder{.path = ws2s(utility::fs::LocalPath(stored))};
+    std::filesystem::create_directories(folder.path, folder.error);
+    folder.free = std::filesystem::space(folder.path, folder.error).available;
+    return folder;
+}
+
 } // namespace
 
 // ---- The list
@@ -80,13 +94,35 @@ void CDownloadScheduler::LoadDownloadTask()
     std::set<std::pair<std::string, std::string>> known;
     for (const Entry& entry : entries_)
         known.emplace(entry.task.episodeId, entry.task.quality);
+    std::vector<DownloadTask> added;
     for (const DownloadTask& task : tasks) {
+        if (task.state == DOWNLOAD_STATE_DELETED) { // the client may have ended before the files had gone
+            download::DeleteTask(task);
+            continue;
+        }
         if (known.contains({task.episodeId, task.quality}))
             continue;
+        added.push_back(task);
         const Status status = task.state == DOWNLOAD_STATE_PAUSED ? Status::Paused : Status::Waiting;
-        listener_.on_added(entries_.emplace_back(task, status, download::SizeOnDisk(download::PartialFile(task))));
+        listener_.on_added(entries_.emplace_back(task, status));
     }
+    if (!added.empty())
+        AskHowFar(std::move(added));
     ContinueDownloadTask(); // also after a failure
+}
+
+void CDownloadScheduler::AskHowFar(std::vector<DownloadTask> added)
+{
+    download::AskDisk([added = std::move(added)] { return download::MeasureFiles(added); },
+                      how_far_.ToWeakCallback([this](const std::map<std::string, std::int64_t>& sizes) {
+                          for (Entry& entry : entries_) {
+                              const auto found = sizes.find(entry.task.localPath);
+                              if (found == sizes.end() || entry.done > 0)
+                                  continue;
+                              entry.done = found->second;
+                              listener_.on_changed(entry);
+                          }
+                      }));
 }
 
 void CDownloadScheduler::Clear()
@@ -175,10 +211,8 @@ void CDownloadScheduler::DropCurrent()
 
 void CDownloadScheduler::StopDownloadTask(Entry& entry, bool paused)
 {
-    if (current_ == &entry) {
+    if (current_ == &entry)
         DropCurrent();
-        entry.done = download::SizeOnDisk(download::PartialFile(entry.task)); // more has come since the last report
-    }
     SetState(entry.task, paused ? DOWNLOAD_STATE_PAUSED : DOWNLOAD_STATE_WAITING);
     Show(entry, paused ? Status::Paused : Status::Waiting);
 }
@@ -191,9 +225,9 @@ void CDownloadScheduler::PauseDownloadTask(Entry& entry)
 
 void CDownloadScheduler::Delete(Entry& entry)
 {
-    StopDownloadTask(entry, true);
-    if (download::DeleteTask(entry.task))
-        Remove(entry);
+    const DownloadTask task = entry.task;
+    Remove(entry); // its transfer ends before the files go
+    download::DeleteTask(task);
 }
 
 void CDownloadScheduler::DeleteDownloadTask(Entry& entry)
@@ -231,11 +265,11 @@ void CDownloadScheduler::Proceed()
 {
     const DownloadTask& task = current_->task;
     if (task.downloadUrl.empty() || task.localPath.empty())
-        FetchDownloadUrl();
-    else if (FileSystem::path_file_exists(download::FinalFile(task)))
-        FinishDownloadTask();
-    else
-        StartTransfer();
+        return FetchDownloadUrl();
+    download::AskDisk([task] { return download::FindFiles(task); },
+                      step_.ToWeakCallback([this](const download::Files& files) {
+                          files.is_whole ? FinishDownloadTask() : StartTransfer(files);
+                      }));
 }
 
 void CDownloadScheduler::FetchDownloadUrl()
@@ -259,9 +293,33 @@ void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
         return PassOver(Status::Refused);
     }
     is_address_new_ = true;
-    if (task.localPath.empty() && !ChooseFile(address))
-        return;
     task.downloadUrl = task.srcUrl = address;
+    task.localPath.empty() ? ChooseFile() : KeepAddress();
+}
+
+void CDownloadScheduler::ChooseFile()
+{
+    download::AskDisk(
+        [folder = CZQClientEnvManager::GetInstance().GetSettings().app.video_cache_dir] { return OpenFolder(folder); },
+        step_.ToWeakCallback([this](const Folder& folder) {
+            if (folder.error) {
+                LOG(ERROR) << "CDownloadScheduler::ChooseFile there's no video cache dir available. "
+                           << folder.error.message();
+                return PassOver(Status::FileFailed);
+            }
+            if (folder.free < kLeastFreeBytes) {
+                LOG(ERROR) << "CDownloadScheduler::ChooseFile only " << folder.free << " bytes are free.";
+                return PassOver(Status::DiskFull);
+            }
+            DownloadTask& task = current_->task;
+            task.localPath = folder.path / download::MakeFileName(task, task.downloadUrl);
+            KeepAddress();
+        }));
+}
+
+void CDownloadScheduler::KeepAddress()
+{
+    DownloadTask& task = current_->task;
     task.state = DOWNLOAD_STATE_WAITING;
     if (!Data().StartDownloadTask(task)) { // a file that no row names would stay for ever
         task.downloadUrl.clear();
@@ -270,37 +328,17 @@ void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
     Proceed();
 }
 
-bool CDownloadScheduler::ChooseFile(const std::string& address)
-{
-    const std::filesystem::path folder =
-        ws2s(utility::fs::LocalPath(CZQClientEnvManager::GetInstance().GetSettings().app.video_cache_dir));
-    std::error_code error;
-    std::filesystem::create_directories(folder, error);
-    const std::uintmax_t free = std::filesystem::space(folder, error).available;
-    if (error) {
-        LOG(ERROR) << "CDownloadScheduler::ChooseFile there's no video cache dir available. " << error.message();
-        return PassOver(Status::FileFailed), false;
-    }
-    if (free < kLeastFreeBytes) {
-        LOG(ERROR) << "CDownloadScheduler::ChooseFile only " << free << " bytes are free.";
-        return PassOver(Status::DiskFull), false;
-    }
-    current_->task.localPath = folder / download::MakeFileName(current_->task, address);
-    return true;
-}
-
-void CDownloadScheduler::StartTransfer()
+void CDownloadScheduler::StartTransfer(const download::Files& files)
 {
     DownloadTask& task = current_->task;
     LOG(INFO) << "CDownloadScheduler::StartDownloadTask start download video file:" << task.episodeId << ' '
-              << task.quality << ", " << current_->done << " bytes are there.";
-    std::error_code ignored; // the transfer tells
-    std::filesystem::create_directories(std::filesystem::path(ws2s(download::FinalFile(task))).parent_path(), ignored);
+              << task.quality << ", " << files.bytes << " bytes are there.";
     SetState(task, DOWNLOAD_STATE_DOWNLOADING);
-    begun_at_ = current_->done;
+    current_->done = files.bytes;
+    current_->received = 0;
     transfer_.emplace(
-        task, [this](const CDownloadTransfer::Progress& progress) { OnProgress(progress); },
-        [this](CDownloadTransfer::End end) { OnTransferEnd(end); });
+        task, files, [this](const CDownloadTransfer::Progress& progress) { OnProgress(progress); },
+        [this](CDownloadTransfer::End end, const CDownloadTransfer::Progress& last) { OnTransferEnd(end, last); });
 }
 
 void CDownloadScheduler::OnProgress(const CDownloadTransfer::Progress& progress)
@@ -316,15 +354,17 @@ void CDownloadScheduler::OnProgress(const CDownloadTransfer::Progress& progress)
     if (progress.done > current_->done && progress.done != progress.total)
         tries_ = 0;
     current_->done = progress.done;
+    current_->received = progress.received;
     listener_.on_changed(*current_);
 }
 
-void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end)
+void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end, const CDownloadTransfer::Progress& last)
 {
     using End = CDownloadTransfer::End;
+    current_->done = last.done;
+    current_->received = last.received;
     transfer_.reset();
     DownloadTask& task = current_->task;
-    current_->done = download::SizeOnDisk(download::PartialFile(task));
     switch (end) {
     case End::Whole:
         return FinishDownloadTask();
@@ -336,14 +376,14 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end)
         task.etag.clear();
         task.fileSize = 0;
         Data().UpdateDownloadTask(task);
-        return TryAgain(&CDownloadScheduler::StartTransfer, Status::NetworkFailed);
+        return TryAgain(&CDownloadScheduler::Proceed, Status::NetworkFailed);
     case End::DiskFull:
         return PassOver(Status::DiskFull);
     case End::FileFailed:
         return PassOver(Status::FileFailed);
     case End::NetworkFailed:
         task.downloadUrl.clear(); // the next try asks where the file is now
-        if (current_->done > begun_at_)
+        if (current_->received > 0)
             return WaitForNetwork(kAfterCut);
         return is_address_new_ ? PassOver(Status::NetworkFailed) : WaitForNetwork(kBetweenFailures);
     }
@@ -391,11 +431,14 @@ void CDownloadScheduler::TryAgain(void (CDownloadScheduler::*step)(), Status fai
 
 void CDownloadScheduler::FinishDownloadTask()
 {
+    download::AskDisk([task = current_->task] { return download::FinishFiles(task); },
+                      step_.ToWeakCallback([this](const download::Files& files) { OnFinished(files); }));
+}
+
+void CDownloadScheduler::OnFinished(const download::Files& files)
+{
     DownloadTask& task = current_->task;
-    const std::wstring file = download::FinalFile(task);
-    const std::wstring partial = download::PartialFile(task);
-    const bool is_there = FileSystem::path_file_exists(file);
-    if (!is_there && !FileSystem::path_file_exists(partial)) {
+    if (!files.is_whole && files.bytes == 0) {
         LOG(ERROR) << "CDownloadScheduler::FinishDownloadTask download task was reset, episode:" << task.episodeId;
         task.downloadUrl = task.srcUrl = task.etag = "";
         task.fileSize = task.downloadedSize = 0;
@@ -403,16 +446,12 @@ void CDownloadScheduler::FinishDownloadTask()
         Data().ResetDownloadTask(task);
         return TryAgain(&CDownloadScheduler::Proceed, Status::FileFailed);
     }
-    if (!is_there && !utility::fs::MoveFileTo(partial, file)) {
-        PLOG(ERROR) << "CDownloadScheduler::FinishDownloadTask rename video file failed, episode:" << task.episodeId;
+    if (!files.is_whole)
         return TryAgain(&CDownloadScheduler::FinishDownloadTask, Status::FileFailed);
-    }
-    std::error_code ignored;
-    std::filesystem::remove(ws2s(partial), ignored);
 
     DownloadTask finished = task;
     finished.state = DOWNLOAD_STATE_FINISHED;
-    finished.fileSize = finished.downloadedSize = static_cast<std::uint64_t>(download::SizeOnDisk(file));
+    finished.fileSize = finished.downloadedSize = static_cast<std::uint64_t>(files.bytes);
     if (!Data().UpdateDownloadTask(finished))
         return TryAgain(&CDownloadScheduler::FinishDownloadTask, Status::FileFailed);
     LOG(INFO) << "CDownloadScheduler::FinishDownloadTask complete download task: episode " << task.episodeId;

@@ -5,6 +5,7 @@
 #include <list>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "ZQClient/data/channel/DownloadTask.h"
 #include "ZQClient/frame/download/DownloadTransfer.h"
@@ -42,7 +43,8 @@ public:
     const Entry* GetCurrent() const { return current_; }
 
 private:
-    void ContinueDownloadTask(); // unless one is under way
+    void AskHowFar(std::vector<channel::DownloadTask> added); // they came before the client was started
+    void ContinueDownloadTask();                              // unless one is under way
     void StartNext();
     Entry* FindNext();
     void StopDownloadTask(Entry& entry, bool paused);
@@ -55,14 +57,16 @@ private:
     void Proceed();
     void FetchDownloadUrl();
     void OnDownloadUrl(const std::string& answer);
-    bool ChooseFile(const std::string& address);
-    void StartTransfer();
+    void ChooseFile();
+    void KeepAddress();
+    void StartTransfer(const download::Files& files);
     void OnProgress(const CDownloadTransfer::Progress& progress);
-    void OnTransferEnd(CDownloadTransfer::End end);
+    void OnTransferEnd(CDownloadTransfer::End end, const CDownloadTransfer::Progress& last);
     void WaitForNetwork(std::chrono::milliseconds pause);
     void PassOver(Status failure);
     void ContinueLater(std::chrono::milliseconds pause);
     void FinishDownloadTask();
+    void OnFinished(const download::Files& files);
     void TryAgain(void (CDownloadScheduler::*step)(), Status failure);
 
     Listener listener_;
@@ -70,7 +74,7 @@ private:
     Entry* current_ = nullptr;
     std::optional<CDownloadTransfer> transfer_;
     nbase::WeakCallbackFlag step_; // what the current task waits for
-    int tries_ = 0;                // in a row that brought no byte
-    std::int64_t begun_at_ = 0;    // bytes that were there when the transfer began
-    bool is_address_new_ = false;  // the service has just given it, so the network is there
+    nbase::WeakCallbackFlag how_far_;
+    int tries_ = 0;               // in a row that brought no byte
+    bool is_address_new_ = false; // the service has just given it, so the network is there
 };

@@ -8,7 +8,6 @@
 
 #include "ZQClient/core/AppGlobalState.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/frame/download/DownloadFiles.h"
 #include "utility/Log.h"
 #include "utility/String.h"
 #include "utility/Time.h"
@@ -38,6 +37,7 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
     OnEnd on_end;
     std::filesystem::path file;
     std::int64_t known_size = 0;
+    Progress latest;
     End end = End::NetworkFailed; // unless a report says more
     std::uint64_t last_report = 0;
 
@@ -49,7 +49,7 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
         });
     }
 
-    void OnData(bool is_last, std::int64_t offset, std::int64_t total, std::int64_t downloaded, const std::string& tag)
+    void OnData(bool is_last, std::int64_t offset, std::int64_t total)
     {
         // Not every server gives its files a tag.
         if (offset > 0 && total > 0 && known_size > 0 && offset + total != known_size) {
@@ -62,15 +62,14 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
         if (!is_last && now - last_report < kBetweenReports)
             return;
         last_report = now;
-        if (!is_last && !HasRoom(file, total - downloaded))
+        if (!is_last && !HasRoom(file, total - latest.received))
             end = End::DiskFull; // while the viewer is still there to hear it
-        const Progress progress{total > 0 ? offset + total : 0, offset + downloaded, tag};
-        TellUi([progress](Shared& self) { self.on_progress(progress); });
+        TellUi([progress = latest](Shared& self) { self.on_progress(progress); });
     }
 
     void OnFailure(const std::string& url, std::int64_t offset, std::int64_t total, std::uint32_t error, int status)
     {
-        if (error == 0 || error == DownloadError::ShutdownFailed) // the call before connecting; after another failure
+        if (error == DownloadError::ShutdownFailed) // after another failure
             return;
         if (error == DownloadError::RangeNotSatisfiable) {
             const std::int64_t size = total > 0 ? total : known_size;
@@ -90,30 +89,39 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
     }
 };
 
-CDownloadTransfer::CDownloadTransfer(const channel::DownloadTask& task, OnProgress on_progress, OnEnd on_end)
+CDownloadTransfer::CDownloadTransfer(const channel::DownloadTask& task, const download::Files& files,
+                                     OnProgress on_progress, OnEnd on_end)
     : shared_(std::make_shared<Shared>())
 {
     shared_->on_progress = std::move(on_progress);
     shared_->on_end = std::move(on_end);
-    shared_->file = utility::string::ws2s(download::PartialFile(task));
+    shared_->file = utility::string::ws2s(files.partial);
+    shared_->latest.done = files.bytes;
     shared_->known_size = static_cast<std::int64_t>(task.fileSize);
     const auto report = [shared = shared_](auto& url, auto&, auto&, DownloadState state, std::int64_t offset,
                                            std::int64_t total, std::int64_t downloaded, const std::string& tag,
                                            std::uint32_t error, int status) {
-        if (state == DownloadState::Failed)
+        if (state != DownloadState::Failed || error != 0) // else it is the call before connecting
+            shared->latest = {total > 0 ? offset + total : 0, offset + downloaded, downloaded, tag};
+        if (state != DownloadState::Failed)
+            shared->OnData(state == DownloadState::Finished, offset, total);
+        else if (error != 0)
             shared->OnFailure(url, offset, total, error, status);
-        else
-            shared->OnData(state == DownloadState::Finished, offset, total, downloaded, tag);
         const bool stop = shared->stopped || shared->end == End::FileChanged || shared->end == End::DiskFull;
         return stop ? DownloadCallbackState::Stop : DownloadCallbackState::Continue;
     };
     // Bytes of which neither tag nor size was noted may be those of another file.
     const bool can_resume = task.fileSize > 0 || !task.etag.empty();
-    CDataCenter::GetInstance().DownloadVideoFile(task.downloadUrl, download::PartialFile(task),
+    nbase::PostTaskToThread(uthread::VIDEO_DOWNLOAD, [folder = shared_->file.parent_path()] {
+        std::error_code ignored; // the transfer tells
+        std::filesystem::create_directories(folder, ignored);
+    });
+    CDataCenter::GetInstance().DownloadVideoFile(task.downloadUrl, files.partial,
                                                  can_resume ? CDataCenter::kFromEndOfFile : 0, report,
                                                  kDownloadReferrer, task.etag);
-    nbase::PostTaskToThread(uthread::VIDEO_DOWNLOAD,
-                            [shared = shared_] { shared->TellUi([](Shared& self) { self.on_end(self.end); }); });
+    nbase::PostTaskToThread(uthread::VIDEO_DOWNLOAD, [shared = shared_] {
+        shared->TellUi([](Shared& self) { self.on_end(self.end, self.latest); });
+    });
 }
 
 CDownloadTransfer::~CDownloadTransfer()

@@ -49,10 +49,7 @@ void CDownloadedTaskWindow::BuildDownloadedList(Tasks tasks)
         auto* box = new CHDownloadedBox({.remove = [this](const Tasks& chosen) { Delete(chosen); },
                                          .add = [this](const auto& chosen) { OpenDownloadWindow(chosen); }});
         list_->Add(box);
-        std::int64_t bytes = 0;
-        for (const channel::DownloadTask& task : season.tasks)
-            bytes += download::SizeOnDisk(download::FinalFile(task));
-        box->SetTaskData(season, bytes);
+        box->SetTaskData(season);
         box->ShowEpisodeList(open.contains(season.seasonId));
     }
     list_->SetVisible(!tasks_.empty());
@@ -60,13 +57,28 @@ void CDownloadedTaskWindow::BuildDownloadedList(Tasks tasks)
     list_->SetScrollPosY(position);
     empty_box_->SetVisible(tasks_.empty());
     delete_all_->SetEnabled(!tasks_.empty());
+    ShowSizes();
+}
+
+// A file may have gone without the client.
+void CDownloadedTaskWindow::ShowSizes()
+{
+    download::AskDisk([tasks = tasks_] { return download::MeasureFiles(tasks); },
+                      ToWeakCallback([this](const std::map<std::string, std::int64_t>& sizes) {
+                          for (ui::Control* item : list_->GetItems())
+                              static_cast<CHDownloadedBox*>(item)->ShowSize(sizes);
+                      }));
 }
 
 void CDownloadedTaskWindow::Delete(Tasks tasks)
 {
-    for (const channel::DownloadTask& task : tasks)
+    for (const channel::DownloadTask& task : tasks) {
         download::DeleteTask(task);
-    LoadDownloadTask();
+        std::erase_if(tasks_, [&](const channel::DownloadTask& other) {
+            return other.episodeId == task.episodeId && other.quality == task.quality;
+        });
+    }
+    BuildDownloadedList(tasks_);
 }
 
 void CDownloadedTaskWindow::OpenDownloadWindow(const channel::DownloadedAlbumStruct& season)

@@ -28,6 +28,7 @@ private:
 
     void LoadDownloadTask();
     void BuildDownloadedList(Tasks tasks);
+    void ShowSizes();
     void Delete(Tasks tasks);
     void OpenDownloadWindow(const channel::DownloadedAlbumStruct& season);
 

@@ -1,9 +1,9 @@
 #include "ZQClient/frame/download/DownloadingTaskWindow.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/ui/download/DownloadGate.h"
 #include "ZQClient/ui/download/HDownloadingBox.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -14,6 +14,7 @@ using channel::DownloadStatus;
 namespace {
 
 constexpr std::uintptr_t TIMER_ID_DOWNLOAD_SPEED = 1;
+constexpr std::chrono::seconds kLongestSilence{4}; // of a transfer on a slow line
 
 } // namespace
 
@@ -89,7 +90,8 @@ void CDownloadingTaskWindow::UpdateBox(Entry& entry)
     boxes_.at(&entry)->UpdateProgress(entry);
     if (entry.status == DownloadStatus::Running && measured_ != &entry) {
         measured_ = &entry;
-        measured_bytes_ = entry.done;
+        measured_bytes_ = entry.received;
+        measured_at_ = std::chrono::steady_clock::now();
         platform::SetTimer(GetHWND(), TIMER_ID_DOWNLOAD_SPEED, 1000);
     } else if (entry.status != DownloadStatus::Running && measured_ == &entry) {
         measured_ = nullptr;
@@ -115,10 +117,14 @@ void CDownloadingTaskWindow::ShowSpeed()
 {
     if (!measured_)
         return platform::KillTimer(GetHWND(), TIMER_ID_DOWNLOAD_SPEED);
-    // The transfer itself reports a slow line only every few seconds.
-    const std::int64_t bytes = download::SizeOnDisk(download::PartialFile(measured_->task));
-    const std::int64_t growth = bytes - std::exchange(measured_bytes_, bytes);
-    boxes_.at(measured_)->ShowSpeed(std::max<std::int64_t>(growth, 0));
+    const auto now = std::chrono::steady_clock::now();
+    const std::chrono::duration<double> passed = now - measured_at_;
+    const std::int64_t growth = measured_->received - measured_bytes_;
+    if (growth == 0 && passed < kLongestSilence)
+        return;
+    measured_bytes_ = measured_->received;
+    measured_at_ = now;
+    boxes_.at(measured_)->ShowSpeed(std::max<std::int64_t>(std::llround(growth / passed.count()), 0));
 }
 
 LRESULT CDownloadingTaskWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <map>
 
@@ -39,7 +40,8 @@ private:
     CDownloadScheduler scheduler_;
     std::map<const Entry*, CHDownloadingBox*> boxes_;
     const Entry* measured_ = nullptr; // whose speed shows
-    std::int64_t measured_bytes_ = 0;
+    std::int64_t measured_bytes_ = 0; // that it had received
+    std::chrono::steady_clock::time_point measured_at_;
 
     ui::ListBox* list_ = nullptr;
     ui::VBox* empty_box_ = nullptr;

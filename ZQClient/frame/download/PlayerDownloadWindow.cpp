@@ -9,6 +9,7 @@
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/frame/download/PlayerDownloadStartedTipWindow.h"
 #include "ZQClient/ui/download/ResolutionTipWindow.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -123,7 +124,7 @@ void CPlayerDownloadWindow::OnQualitySelected(const channel::DefinitionStruct& q
         episode.box->SetEnabled(true);
     for (const channel::DownloadTask& task : tasks) {
         const auto episode = episodes_.find(task.episodeId);
-        if (episode == episodes_.end() || task.quality != quality_)
+        if (episode == episodes_.end() || task.quality != quality_ || task.state == channel::DOWNLOAD_STATE_DELETED)
             continue;
         episode->second.box->Selected(false);
         episode->second.box->SetEnabled(false);
@@ -173,7 +174,7 @@ void CPlayerDownloadWindow::OnStartDownloadClicked()
             continue;
         task.episodeId = id;
         task.sort = episode.number;
-        const bool is_added = CLocalData::GetInstance().InsertDownloadTask(task);
+        const bool is_added = download::AddTask(task);
         LOG(INFO) << "CPlayerDownloadWindow::OnStartDownloadClicked InsertDownloadTask "
                   << (is_added ? "succeed:" : "failed:") << task.title << ' ' << id;
         is_any_added = is_any_added || is_added;

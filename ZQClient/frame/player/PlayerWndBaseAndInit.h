@@ -45,6 +45,7 @@ struct Wish {
     bool goes_on = false;   // from a place in the history: where that is the end, with the next one
     bool is_online = true;  // else the file or address below, which came from elsewhere
     std::string url;
+    std::wstring file;
     std::wstring title;
 
     // How it is watched

@@ -12,6 +12,7 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
+#include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/cards/CardActions.h"
@@ -115,10 +116,8 @@ bool CPlayerWndPlayStart::PlayUrl(const std::wstring& title, const std::string& 
 // A downloaded episode has its place in the history like any other.
 void CPlayerWndPlayStart::DoBeforePlayLocalEpisode(const std::wstring& path, const std::wstring& title)
 {
-    Wish wish{.category = kNoCategory, .is_online = false};
+    Wish wish{.category = kNoCategory, .is_online = false, .file = path};
     wish.title = title.empty() ? path.substr(path.find_last_of(L'/') + 1) : title;
-    if (utility::fs::FileSystem::path_file_exists(path))
-        wish.url = FileAddress(path);
     std::vector<channel::DownloadTask> downloads;
     CLocalData::GetInstance().LoadDownloadTasksOfFile(utility::string::ws2s(path), downloads);
     if (downloads.empty())
@@ -557,10 +556,24 @@ void CPlayerWndPlayStart::StartFile()
 {
     if (IsFullScreen())
         ShowSidebar(false);
-    if (wish_.url.empty())
+    if (wish_.file.empty())
+        return StartAddress(wish_.url);
+    request_.Cancel();
+    download::AskDisk(
+        [file = wish_.file] {
+            using utility::fs::FileSystem;
+            const std::wstring found = FileSystem::path_file_exists(file) ? file : utility::fs::LocalPath(file);
+            return FileSystem::path_file_exists(found) ? FileAddress(found) : std::string();
+        },
+        request_.ToWeakCallback([this](const std::string& url) { StartAddress(url); }));
+}
+
+void CPlayerWndPlayStart::StartAddress(const std::string& url)
+{
+    if (url.empty())
         return StopWithNotice(L"STRID_FILE_MISSING");
     front_.record.episodeId = wish_.episode_id;
-    front_.record.url = wish_.url;
+    front_.record.url = url;
     front_.record.definition = wish_.definition;
     if (wish_.position_ms < 0)
         wish_.position_ms = GetLocalHistoryProgress(wish_.episode_id) * 1000;

@@ -69,6 +69,7 @@ private:
     void AskWhereStopped();
     void Begin(); // once it is known where, and the album is there
     void StartFile();
+    void StartAddress(const std::string& url); // none: the file is missing
     void RequestDetail();
     void OnDetail(const std::string& answer);
     void StartEpisode(); // the wish's, of the album that is loaded

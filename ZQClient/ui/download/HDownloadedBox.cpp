@@ -37,18 +37,32 @@ bool CHDownloadedBox::CustomInit()
     return true;
 }
 
-void CHDownloadedBox::SetTaskData(const channel::DownloadedAlbumStruct& season, std::int64_t bytes_on_disk)
+void CHDownloadedBox::SetTaskData(const channel::DownloadedAlbumStruct& season)
 {
     if (!IsBuilt())
         return;
     season_ = season;
     title_->SetText(s2ws(season.title));
     tag_->SetText(s2ws(season.seasonTag));
-    size_->SetText(FormatSize(bytes_on_disk));
+    std::map<std::string, std::int64_t> sizes; // that the files had when they came
+    for (const channel::DownloadTask& task : season.tasks)
+        sizes[task.localPath] = static_cast<std::int64_t>(task.fileSize);
+    ShowSize(sizes);
     for (ui::Button* button : {expand_, fold_})
         button->SetTextId(L"[STRID_DOWNLOAD_VIDEOS_FORE]" + std::to_wstring(season.tasks.size()) +
                           L"[STRID_DOWNLOAD_VIDEOS_BACK]");
     HandlePosterImage(season.cover);
+}
+
+void CHDownloadedBox::ShowSize(const std::map<std::string, std::int64_t>& on_disk)
+{
+    std::int64_t bytes = 0;
+    for (const channel::DownloadTask& task : season_.tasks) {
+        if (const auto found = on_disk.find(task.localPath); found != on_disk.end())
+            bytes += found->second;
+    }
+    if (IsBuilt())
+        size_->SetText(FormatSize(bytes));
 }
 
 void CHDownloadedBox::ShowEpisodeList(bool open)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "ZQClient/ui/download/DownloadRowBox.h"
@@ -16,7 +17,8 @@ public:
     explicit CHDownloadedBox(Commands commands) : commands_(std::move(commands)) {}
 
     bool CustomInit() override;
-    void SetTaskData(const channel::DownloadedAlbumStruct& season, std::int64_t bytes_on_disk);
+    void SetTaskData(const channel::DownloadedAlbumStruct& season);
+    void ShowSize(const std::map<std::string, std::int64_t>& on_disk); // bytes, by local path
     const channel::DownloadedAlbumStruct& GetSeason() const { return season_; }
     void ShowEpisodeList(bool open);
     bool IsOpen() const { return fold_ && fold_->IsOwnVisible(); }

@@ -5,7 +5,6 @@
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/ui/download/DownloadGate.h"
-#include "utility/FileSystem.h"
 #include "utility/String.h"
 
 bool CHDownloadedItem::CustomInit()
@@ -30,8 +29,7 @@ void CHDownloadedItem::OnPlayClicked() const
 {
     const auto play = [task = task_] {
         if (CPlayerInterface* player = NeedPlayer())
-            player->DoBeforePlayLocalEpisode(utility::fs::LocalPath(utility::string::s2ws(task.localPath)),
-                                             FormatTitle(task));
+            player->DoBeforePlayLocalEpisode(utility::string::s2ws(task.localPath), FormatTitle(task));
     };
     // Whose sign-in could not be restored still has what is on this disk.
     CLoginInterface* login = GetLoginInterface();

@@ -11,6 +11,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "tests/support/ClientThreads.h"
+#include "tests/support/DiskSleep.h"
 #include "tests/support/FakeViewer.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
@@ -514,6 +515,34 @@ TEST_CASE("several threads write at once")
         });
     threads.clear();
     CHECK(failures == 0);
+}
+
+TEST_CASE("nobody waits for a disk that sleeps, and an order outlives a power cut")
+{
+    using namespace std::chrono_literals;
+    using std::chrono::steady_clock;
+    const std::wstring file = NewFile();
+    const std::string name = utility::string::ws2s(file);
+    CLocalData data(file);
+    login::SavedUserInfo user;
+    steady_clock::duration longest{};
+    for (const char* night : {"first", "second"}) {
+        REQUIRE(data.SaveOrder({.orderSn = night, .made = 1}));
+        for (int waited = 0; std::filesystem::file_size(name + "-wal") > 0 && waited < 1000; ++waited)
+            std::this_thread::sleep_for(10ms);
+        // What has reached the disk by itself, without the log.
+        std::filesystem::copy_file(name, name + night);
+        CHECK(Sql(utility::string::s2ws(name + night), "SELECT MAX(ORDER_SN) FROM vip_order") == night);
+
+        disk_wakes_at = steady_clock::now() + 3s;
+        for (user.userId = 1; user.userId <= 500; ++user.userId) {
+            const auto begun = steady_clock::now();
+            CHECK(data.SaveUser(user));
+            CHECK(data.LoadUser(user.userId, user));
+            longest = std::max(longest, steady_clock::now() - begun);
+        }
+    }
+    CHECK(longest < 1s);
 }
 
 TEST_CASE("search keywords")

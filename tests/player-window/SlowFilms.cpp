@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/download/DownloadedTaskWindow.h"
 #include "ZQClient/frame/download/DownloadingTaskWindow.h"
 #include "ZQClient/ui/windows/WindowTools.h"
@@ -14,6 +15,7 @@ using namespace std::chrono_literals;
 TEST_CASE("A film on a disk that has to wake first is waited for")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        CLocalData::GetInstance(); // the client makes its file when it starts
         const std::wstring film = utility::string::s2ws(odd_films::Make(service, odd_films::kNoIndex));
         const ui::Control& ring = Theatre::Find(player.GetCoverHWND(), L"loading_box");
         const std::pair<std::string, std::function<void()>> moments[] = {

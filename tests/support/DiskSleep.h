@@ -17,6 +17,11 @@ extern "C" [[gnu::weak]] int fsync(int file)
     std::this_thread::sleep_until(disk_wakes_at.load());
     return static_cast<int>(syscall(SYS_fsync, file));
 }
+extern "C" [[gnu::weak]] int fdatasync(int file)
+{
+    std::this_thread::sleep_until(disk_wakes_at.load());
+    return static_cast<int>(syscall(SYS_fdatasync, file));
+}
 
 // The media engine reads its files by this.
 extern "C" [[gnu::weak]] ssize_t readv(int file, const iovec* buffers, int count)

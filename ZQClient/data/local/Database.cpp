@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr int kLongLog = 1000; // pages
+
 struct TableRow {
     const char* name;
     std::vector<const char*> columns; // a file of an earlier version gets those that it lacks
@@ -97,8 +99,9 @@ void CreateTable(soci::session& session, const TableRow& table)
 Database::Database(const std::wstring& file)
 {
     const std::string path = utility::string::ws2s(file);
-    // Alone with the file it needs no other beside it, for which a full disk has no room.
-    if (!Open(path, "NORMAL") && !Open(path, "EXCLUSIVE")) {
+    if (Open(path, "NORMAL")) {
+        KeepLogShort(path);
+    } else if (!Open(path, "EXCLUSIVE")) { // alone with the file it needs no other beside it: a full disk has no room
         LOG(ERROR) << "Database::Database keeps everything in memory.";
         pool_.at(0).open(soci::sqlite3, "db=:memory:");
         const std::string address = AddressOf(path);
@@ -148,7 +151,6 @@ try {
         Connect(path, locking);
     }
     chmod(path.c_str(), S_IRUSR | S_IWUSR);
-    // A write need not wait for the disk: a running download makes dozens in a second, on the UI thread.
     pool_.at(0) << "PRAGMA journal_mode=WAL";
     pool_.at(0) << "PRAGMA synchronous=NORMAL";
     pool_.at(0) << "PRAGMA busy_timeout=2000";
@@ -176,4 +178,64 @@ try {
     if (error.result() != SQLITE_CORRUPT && error.result() != SQLITE_NOTADB)
         throw;
     return true;
+}
+
+// ---- The log
+
+void Database::KeepLogShort(const std::string& path)
+{
+    using namespace sqlite_api;
+    const auto on_write = [](void* self, sqlite3*, const char*, int pages) {
+        auto* database = static_cast<Database*>(self);
+        ++database->writes_;
+        if (pages >= kLongLog)
+            database->Secure();
+        return SQLITE_OK;
+    };
+    sqlite3_wal_hook(static_cast<soci::sqlite3_session_backend*>(pool_.at(0).get_backend())->conn_, on_write, this);
+    log_thread_ = std::jthread([this, path](const std::stop_token& stop) {
+        std::unique_lock lock(log_mutex_);
+        while (log_is_due_.wait(lock, stop, [this] { return std::exchange(is_log_due_, false); })) {
+            lock.unlock();
+            EmptyLog(path);
+            lock.lock();
+        }
+        WaitForDisk();
+    });
+}
+
+void Database::Secure()
+{
+    {
+        const std::lock_guard lock(log_mutex_);
+        is_log_due_ = true;
+    }
+    log_is_due_.notify_one();
+}
+
+void Database::WaitForDisk()
+{
+    Run("WaitForDisk", "", [](soci::session& session) { session << "PRAGMA synchronous=NORMAL"; });
+}
+
+// Who begins a used log anew waits for the disk, or a power cut could leave old pages among the new ones. So it is
+// emptied here, and only who writes at that very moment still waits.
+void Database::EmptyLog(const std::string& path)
+try {
+    WaitForDisk();
+    const int writes = writes_;
+    soci::session file(soci::sqlite3, "db=" + AddressOf(path));
+    int is_busy = 0;
+    int in_log = 0;
+    int in_file = 0;
+    file << "PRAGMA wal_checkpoint(PASSIVE)", soci::into(is_busy), soci::into(in_log), soci::into(in_file);
+    Run("EmptyLog", "", [&](soci::session& session) { // nobody writes meanwhile
+        if (in_log != in_file || writes != writes_)
+            return;
+        file << "PRAGMA wal_checkpoint(TRUNCATE)", soci::into(is_busy);
+        if (!is_busy)
+            session << "PRAGMA synchronous=OFF";
+    });
+} catch (const std::exception& error) {
+    LOG(ERROR) << "Database::EmptyLog " << MessageOf(error);
 }

@@ -1,9 +1,14 @@
 #pragma once
 
+#include <atomic>
+#include <condition_variable>
 #include <ctime>
 #include <exception>
 #include <functional>
+#include <mutex>
+#include <stop_token>
 #include <string>
+#include <thread>
 #include <tuple>
 #include <type_traits>
 #include <utility>
@@ -23,6 +28,9 @@
 //     }
 //
 // Values are always bound; a statement names them like their columns (":UID").
+//
+// What is written lies at once in the log beside the file, where a crash or a kill leaves it, and no write waits for
+// the disk. A thread of its own brings the log to the disk and into the file.
 class Database {
 public:
     // Tables are created, and get the columns that they lack. A damaged file is set aside. What can't be written is
@@ -44,6 +52,9 @@ public:
         }
     }
 
+    // What was written so far shall soon outlive a power cut, too.
+    void Secure();
+
     // Without the values of the statement, among which there may be a token.
     static std::string MessageOf(const std::exception& error);
 
@@ -53,7 +64,16 @@ private:
     bool IsDamaged();
     bool CopyToMemory(const std::string& address);
 
+    void KeepLogShort(const std::string& path);
+    void WaitForDisk();
+    void EmptyLog(const std::string& path);
+
     soci::connection_pool pool_{1};
+    std::mutex log_mutex_;
+    std::condition_variable_any log_is_due_;
+    bool is_log_due_ = true;
+    std::atomic<int> writes_ = 0;
+    std::jthread log_thread_; // ends before all that it uses
 };
 
 template <class Record>

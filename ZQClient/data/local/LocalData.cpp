@@ -255,10 +255,12 @@ std::vector<pay::Order> CLocalData::LoadOrders()
 
 bool CLocalData::SaveOrder(const pay::Order& order)
 {
-    return database_->Run("SaveOrder", "save order failed, ", [&](soci::session& session) {
+    const bool is_saved = database_->Run("SaveOrder", "save order failed, ", [&](soci::session& session) {
         Insert(session, "INSERT OR REPLACE", "vip_order", order);
         return true;
     });
+    database_->Secure(); // somebody may pay it
+    return is_saved;
 }
 
 bool CLocalData::DeleteOrder(const std::string& order_sn)

@@ -68,7 +68,7 @@ void PictureLoader::Load(const std::string& url, const std::wstring& path, Callb
 {
     if (url.empty() || path.empty())
         return callback(false);
-    if (IsThere(url, path))
+    if (sources_.contains(path) && FileSystem::path_file_exists(path)) // the system still knows that
         return callback(true);
     if (IsResting(path))
         return callback(false);
@@ -79,18 +79,27 @@ void PictureLoader::Load(const std::string& url, const std::wstring& path, Callb
         return;
     if (missing_.contains(path))
         picture->second.failures = kTries - 1;
-    queue_.push_back(path);
-    FetchNext();
+    LookFor(path);
 }
 
-bool PictureLoader::IsThere(const std::string& url, const std::wstring& path)
+// An earlier run may have left it. A page of such files takes a slow disk a while.
+void PictureLoader::LookFor(const std::wstring& path)
 {
-    if (!FileSystem::path_file_exists(path))
-        return false;
-    if (!sources_.contains(path) && ui::ReadPictureHeader(utility::string::ws2s(path)).width == 0)
-        return Remove(path), false;
-    sources_.try_emplace(path, Source{url});
-    return true;
+    nbase::PostTaskToThread(uthread::BANNER_IMAGE, [this, path] {
+        const std::string file = utility::string::ws2s(path);
+        const bool is_there = ui::ReadPictureHeader(file).width > 0;
+        if (!is_there) {
+            Remove(path);
+            std::error_code ignored; // the download fails then
+            std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
+        }
+        nbase::PostTaskToThread(uthread::UI, [this, path, is_there] {
+            if (is_there)
+                return Finish(path, true);
+            queue_.push_back(path);
+            FetchNext();
+        });
+    });
 }
 
 void PictureLoader::Replace(const std::wstring& path, Callback callback)
@@ -126,8 +135,6 @@ void PictureLoader::FetchNext()
             wanted_.erase(path);
             continue;
         }
-        std::error_code ignored; // the download fails then
-        std::filesystem::create_directories(std::filesystem::path(utility::string::ws2s(path)).parent_path(), ignored);
         picture.try_began = utility::time::GetTickCountInMS();
         ++fetching_;
         CDataCenter::GetInstance().DownloadPosterImage(

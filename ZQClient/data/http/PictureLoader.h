@@ -21,9 +21,9 @@ class PictureLoader {
 public:
     using Callback = std::function<void(bool ok)>;
 
-    // Calls back once: before it returns when the file is there, else later. A picture is tried six times, and once
-    // each time when it has been missing before: who still wants it asks again (CWantedPicture does). It is not fetched
-    // when the owners of all its callbacks are gone.
+    // Calls back once: before it returns when this run has had the file already, else later. A picture is tried six
+    // times, and once each time when it has been missing before: who still wants it asks again (CWantedPicture does).
+    // It is not fetched when the owners of all its callbacks are gone.
     void Load(const std::string& url, const std::wstring& path, Callback callback);
     // For a file of this loader's that does not decode: drops it, and fetches it again unless it has just done so.
     void Replace(const std::wstring& path, Callback callback);
@@ -43,7 +43,7 @@ private:
         bool was_replaced = false;
     };
 
-    bool IsThere(const std::string& url, const std::wstring& path);
+    void LookFor(const std::wstring& path);
     void FetchNext();
     void OnFetched(const std::wstring& path, bool ok, bool was_refused);
     void Finish(const std::wstring& path, bool ok);

@@ -7,7 +7,6 @@
 #include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/cards/HBannerAlbumCardBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
-#include "utility/FileSystem.h"
 #include "utility/System.h"
 
 namespace {
@@ -140,8 +139,8 @@ void CBannerBox::OnBannerChanged(const channel::BannerItemStruct& item)
 {
     item_ = item;
     const std::wstring path = PictureCachePath(item.imageUrl);
-    if (!utility::fs::FileSystem::path_file_exists(path))
-        background_->ShowPicture({});
     wanted_background_.Load(GetBannerPictureUrl(item.imageUrl), path,
                             [this](const std::wstring& file) { background_->ShowPicture(file); });
+    if (background_->GetPicture() != path) // it is still to come
+        background_->ShowPicture({});
 }

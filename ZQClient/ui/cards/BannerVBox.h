@@ -13,7 +13,8 @@ public:
     std::wstring GetType() const override { return L"BannerVBox"; }
 
     void ShowPicture(const std::wstring& path); // empty: none
-    void ClearItems();                          // forgets all pictures
+    const std::wstring& GetPicture() const { return path_; }
+    void ClearItems(); // forgets all pictures
 
     void PaintBkImage(ui::IRenderContext& context) override;
     void SetInternVisible(bool value) override;

@@ -11,7 +11,7 @@ class CWantedPicture {
 public:
     using ShowPicture = std::function<void(const std::wstring& path)>;
 
-    // The path is where the file is kept (PictureCachePath). Shows it at once when it is there.
+    // The path is where the file is kept (PictureCachePath). Shows it at once when this run has had it.
     void Load(const std::string& url, const std::wstring& path, ShowPicture show);
     void Forget();
 

@@ -91,7 +91,13 @@ void CDataCenterDownLoad::DownloadFileWithID(const std::string& url, const std::
 void CDataCenterDownLoad::DownloadSubtitle(const std::string& url, const std::string& id, const std::wstring& path,
                                            PictureDownloadCallback callback)
 {
-    DownloadWhole(NextOf(uthread::SUBTITLE_1), {"DownloadSubtitle download subtitle", url, id, path, 3},
+    DownloadWhole(NextOf(uthread::SUBTITLE_1),
+                  {.name = "DownloadSubtitle download subtitle",
+                   .url = url,
+                   .key = id,
+                   .path = path,
+                   .attempts = 3,
+                   .never_changes = true},
                   std::move(callback));
 }
 
@@ -107,7 +113,7 @@ void CDataCenterDownLoad::DownloadWhole(uthread::ThreadId thread, WholeFile file
             size = utility::fs::FileSystem::get_file_size(came);
             return !file.is_picture || ui::IsPicture(utility::string::ws2s(came));
         };
-        bool ok = false;
+        bool ok = file.never_changes && utility::fs::FileSystem::path_file_exists(file.path);
         for (int attempt = 0; !ok && attempt < file.attempts && !GetAppGlobalState().quitting; ++attempt)
             ok = DownloadWholeFile(client, EscapeUrlSpaces(file.url), file.path, {}, {kMostBytes, is_good});
         const std::string server = file.url.substr(0, file.url.find('/', std::strlen("https://")));

@@ -37,7 +37,7 @@ public:
     void DownloadPosterImage(const std::string& url, const std::wstring& path, PictureDownloadCallback callback);
     void DownloadFileWithID(const std::string& url, const std::string& id, const std::wstring& path,
                             PictureDownloadCallback callback);
-    // Tried three times, beside the other subtitles of the film.
+    // Tried three times, beside the other subtitles of the film. What is there already is not fetched.
     void DownloadSubtitle(const std::string& url, const std::string& id, const std::wstring& path,
                           PictureDownloadCallback callback);
 
@@ -49,6 +49,7 @@ private:
         std::wstring path;
         int attempts = 1;
         bool is_picture = false;
+        bool never_changes = false;
     };
     void DownloadWhole(uthread::ThreadId thread, WholeFile file, PictureDownloadCallback callback);
 };

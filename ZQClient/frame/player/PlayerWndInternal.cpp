@@ -327,16 +327,9 @@ std::wstring CPlayerWndInternal::SubtitleFile(const channel::SubTitleStruct& sub
 
 void CPlayerWndInternal::AddSubtitleOnPLAYER(const channel::SubTitleStruct& subtitle, bool select)
 {
-    const std::wstring path = SubtitleFile(subtitle);
-    const std::string address = FileAddress(path);
-    if (address.empty() || !utility::fs::FileSystem::path_file_exists(path)) {
-        LOG(ERROR) << "CPlayerWndInternal::AddSubtitleOnPLAYER [SUBTITLE] subtitle file not exists: "
-                   << subtitle.languageAbbr;
-        return;
-    }
     AskEngine<bool>(
         front_,
-        [address, select](player::VLCPlayer& engine) {
+        [address = FileAddress(SubtitleFile(subtitle)), select](player::VLCPlayer& engine) {
             return !engine.GetAddedSubtitleUrls().contains(address) && engine.AddSubTitle(address, select);
         },
         [url = subtitle.subtitlingUrl](PlayerSide& side, bool added) {

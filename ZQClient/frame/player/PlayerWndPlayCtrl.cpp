@@ -9,7 +9,6 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
-#include "utility/FileSystem.h"
 #include "utility/Time.h"
 
 namespace {
@@ -241,7 +240,6 @@ void CPlayerWndPlayCtrl::LoadNextSubtitle(std::vector<channel::SubTitleStruct> l
         return;
     const channel::SubTitleStruct subtitle = left.front();
     left.erase(left.begin());
-    const std::wstring path = SubtitleFile(subtitle);
     const auto loaded = [this, subtitle, left = std::move(left), select, uuid = front_.record.uuid](bool ok) {
         if (front_.record.uuid != uuid)
             return;
@@ -251,10 +249,8 @@ void CPlayerWndPlayCtrl::LoadNextSubtitle(std::vector<channel::SubTitleStruct> l
             SendPlayErrors("字幕下载失败", "no subtitles in " + subtitle.languageAbbr);
         LoadNextSubtitle(left, select && !ok);
     };
-    if (utility::fs::FileSystem::path_file_exists(path))
-        return loaded(true);
     CDataCenter::GetInstance().DownloadSubtitle(
-        subtitle.subtitlingUrl, subtitle.languageAbbr, path,
+        subtitle.subtitlingUrl, subtitle.languageAbbr, SubtitleFile(subtitle),
         ToWeakCallback([loaded](bool ok, std::int64_t, const std::string&, const std::wstring&) { loaded(ok); }));
 }
 

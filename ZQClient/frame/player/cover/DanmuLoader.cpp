@@ -51,11 +51,13 @@ void LoadFile(const std::string& album_id, const std::string& episode_id, bool s
     const std::wstring path =
         (selection ? FileSystem::get_simplified_danmu_cache_dir() : FileSystem::get_danmu_cache_dir()) +
         FileSystem::generate_file_name(url, {});
-    if (IsFresh(path))
-        return ReadFile(path, callback);
-    // Where that fails, an older file is better than none.
-    CDataCenter::GetInstance().DownloadFileWithID(url, episode_id, path,
-                                                  [path, callback](auto&&...) { ReadFile(path, callback); });
+    nbase::PostTaskToThread(uthread::FILE, [=] {
+        if (IsFresh(path))
+            return ReadFile(path, callback);
+        // Where that fails, an older file is better than none.
+        CDataCenter::GetInstance().DownloadFileWithID(url, episode_id, path,
+                                                      [path, callback](auto&&...) { ReadFile(path, callback); });
+    });
 }
 
 } // namespace

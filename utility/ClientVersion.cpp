@@ -47,7 +47,8 @@ bool ParsePart(const std::string& text, std::int16_t& part)
 
 ClientVersion GetClientVersion()
 {
-    return GetFileVersion(L"/proc/self/exe");
+    static const ClientVersion version = GetFileVersion(L"/proc/self/exe"); // each usage event asks
+    return version;
 }
 
 // The build puts the version into a section of its own in every program and library (cmake/version.cpp.in).

@@ -87,7 +87,7 @@ void PictureLoader::LookFor(const std::wstring& path)
 {
     nbase::PostTaskToThread(uthread::BANNER_IMAGE, [this, path] {
         const std::string file = utility::string::ws2s(path);
-        const bool is_there = ui::ReadPictureHeader(file).width > 0;
+        const bool is_there = FileSystem::path_file_exists(path) && ui::ReadPictureHeader(file).width > 0;
         if (!is_there) {
             Remove(path);
             std::error_code ignored; // the download fails then

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <system_error>
 
 #include "utility/Client.h"
@@ -59,6 +60,18 @@ std::string FirmwareUUID()
     return says_nothing ? "" : uuid;
 }
 
+// Kept from the first reading on: each request and each usage event names it.
+struct KnownID {
+    std::mutex mutex;
+    std::wstring id;
+};
+
+KnownID& GetKnownID()
+{
+    static KnownID& known = *new KnownID;
+    return known;
+}
+
 } // namespace
 
 std::string GenerateClientID()
@@ -69,9 +82,11 @@ std::string GenerateClientID()
 
 std::wstring ReadWClientID()
 {
-    std::wstring id;
-    registry::ReadSmallString(registry::HKEY_CURRENT_USER, kProductKey, L"ClientID", id);
-    return id;
+    KnownID& known = GetKnownID();
+    const std::lock_guard lock(known.mutex);
+    if (known.id.empty())
+        registry::ReadSmallString(registry::HKEY_CURRENT_USER, kProductKey, L"ClientID", known.id);
+    return known.id;
 }
 
 std::string GetClientID()
@@ -93,6 +108,10 @@ bool WriteClientID(const std::string& id)
 {
     bool written = registry::CreateRegistryKey(registry::HKEY_CURRENT_USER, kProductKey) &&
                    registry::WriteString(registry::HKEY_CURRENT_USER, kProductKey, L"ClientID", string::s2ws(id));
+    {
+        const std::lock_guard lock(GetKnownID().mutex);
+        GetKnownID().id.clear(); // or there were two truths when it was not written
+    }
     system::PrepareDumpName();
     return written;
 }

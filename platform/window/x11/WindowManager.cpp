@@ -292,6 +292,9 @@ void platform::BringToThisDesktop(HWND window)
     const Record record = Find(window);
     if (!record || !record->id)
         return;
+    // The click that asks for it may have gone to another program. With the time of our own last one some window
+    // managers would take the wish for an old one, and refuse the keys.
+    GetServer().last_event_time = CurrentTime;
     FetchFromOutside(record);
     if (!IsManagedNow(record))
         return;

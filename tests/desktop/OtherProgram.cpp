@@ -50,6 +50,7 @@ unsigned long OtherProgram::Create(const RECT& place, std::uint32_t color)
     hints.flags = InputHint;
     hints.input = True;
     XSetWMProperties(display_, window, nullptr, nullptr, nullptr, 0, &size, &hints, nullptr);
+    XSelectInput(display_, window, KeyPressMask);
     return window;
 }
 
@@ -100,6 +101,15 @@ void OtherProgram::PaintOver(HWND window, const RECT& part, std::uint32_t color)
                    static_cast<unsigned>(part.bottom - part.top));
     XFreeGC(display_, brush);
     XSync(display_, False);
+}
+
+int OtherProgram::CountKeys(HWND window)
+{
+    XSync(display_, False);
+    int count = 0;
+    for (XEvent event; XCheckTypedWindowEvent(display_, Id(window), KeyPress, &event);)
+        ++count;
+    return count;
 }
 
 // ---- The window manager

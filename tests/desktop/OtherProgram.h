@@ -24,6 +24,7 @@ public:
     void OpenChild(HWND parent, const RECT& place, std::uint32_t color);
     void OpenTopPanel(int height, std::uint32_t color, int width = 0); // 0: the whole screen's
     void Close(HWND window);
+    int CountKeys(HWND window);                                         // that it has been given since the last count
     void PaintOver(HWND window, const RECT& part, std::uint32_t color); // whoever's it is
 
     void Activate(HWND window);

@@ -240,3 +240,33 @@ TEST_CASE("The player stays whole under this window manager")
                                     [](HWND window) { return platform::GetWindowRect(window).bottom > kPanel; }) == 2);
     }
 }
+
+TEST_CASE("A client that the desktop starts leaves the keys to whoever types, and has them once the viewer wants it")
+{
+    e2e::Viewer viewer;
+    // So that the splash shows, too.
+    viewer.service.Spoil(R"({"path": "/home/pc/navigationBar", "delay": 1500, "times": 1})");
+    desktop::OtherProgram desk;
+    const HWND other = desk.Open({0, 0, 150, 80}, kOtherColour);
+    const auto go_to_other = [&] { return desk.Activate(other), desk.ActiveWindow() == other; };
+    viewer.screen.MoveMouse({75, 60}); // some window managers give the keys to what lies under it
+    REQUIRE(Soon(go_to_other));
+
+    e2e::Client client({"--mode=autorun"});
+    HWND main = nullptr;
+    int typed = 0;
+    const auto type = [&] { viewer.screen.Key("a"), ++typed; };
+    REQUIRE(Soon([&] { return type(), main = viewer.MainWindow(0); }));
+    e2e::WaitUntil([&] { return type(), false; }, 5000);
+    CHECK(desk.CountKeys(other) == typed);
+    CHECK(desk.ActiveWindow() == other);
+
+    REQUIRE(viewer.Click("main_search_edit"));
+    CHECK(Soon([&] { return desk.ActiveWindow() == main; }));
+    viewer.screen.Type(L"abc");
+    CHECK(Soon([&] { return viewer.reader.Find("main_search_edit").Text() == "abc"; }));
+
+    REQUIRE(Soon(go_to_other));
+    e2e::Client second;
+    CHECK(Soon([&] { return desk.ActiveWindow() == main; }));
+}

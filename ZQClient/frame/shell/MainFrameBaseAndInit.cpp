@@ -91,6 +91,12 @@ bool HasService()
     return has_service;
 }
 
+// Who has just signed in to the desktop may be typing in another program already.
+int HowToShowAtStart()
+{
+    return Environment().launch_mode == LAUNCH_AUTORUN ? SW_SHOWNA : SW_SHOW;
+}
+
 int FailedStarts()
 {
     const char* count = std::getenv(kFailedStarts);
@@ -125,7 +131,7 @@ void CMainFrameBaseAndInit::StartWithStartingWnd()
         starting_window_ = window->Create(nullptr, L"StartingWindow", WS_POPUP, WS_EX_TOOLWINDOW, true);
         if (platform::IsWindow(starting_window_)) {
             window->CenterWindow();
-            RunLater(kSplashAfter, [this] { platform::ShowWindow(starting_window_, SW_SHOWNORMAL); });
+            RunLater(kSplashAfter, [this] { platform::ShowWindow(starting_window_, HowToShowAtStart()); });
             // A service that hangs is waited for in the main window.
             RunLater(kPatience, [this] { platform::PostMessage(starting_window_, WM_CLOSE, 0, 0); });
             return;
@@ -256,7 +262,7 @@ void CMainFrameBaseAndInit::ComeUp()
     if (std::exchange(has_come_up_, true) || !is_initialised_ || is_exiting_)
         return;
     if (Environment().launch_mode != LAUNCH_FILE_OPEN) {
-        ShowNormal();
+        platform::ShowWindow(GetHWND(), HowToShowAtStart());
         DrawAhead(); // while the window manager and the decoders of the posters work
     }
     RunLater(Environment().launch_mode == LAUNCH_FILE_OPEN ? 0ms : kPlayerAfter, [this] {

@@ -32,7 +32,30 @@ TEST_CASE("Without a tray the client ends with its last window")
     }
 }
 
-TEST_CASE("The tray's icon brings the window back as it was, and a tray that shows the menu by itself can quit the client")
+TEST_CASE("A client that the desktop starts beside its panel waits for the tray when it is closed before that has come")
+{
+    e2e::Viewer viewer;
+    viewer.tray.reset();
+    e2e::Client client({"--mode=autorun"});
+    REQUIRE(viewer.MainWindow(60000));
+    REQUIRE(viewer.Click("main_close_btn"));
+    REQUIRE(viewer.WaitUntilHidden(20000));
+    CHECK_FALSE(client.WaitForEnd(5000));
+    SUBCASE("and is in it then")
+    {
+        viewer.tray.emplace();
+        REQUIRE(e2e::WaitUntil([&] { return viewer.tray->HasIcon(); }, 20000));
+        viewer.tray->Click();
+        CHECK(viewer.MainWindow(20000));
+    }
+    SUBCASE("and ends when none comes")
+    {
+        CHECK(client.WaitForEnd(90000) == 0);
+    }
+}
+
+TEST_CASE(
+    "The tray's icon brings the window back as it was, and a tray that shows the menu by itself can quit the client")
 {
     e2e::Viewer viewer;
     desktop::OtherProgram desk;

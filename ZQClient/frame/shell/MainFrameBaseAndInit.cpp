@@ -65,6 +65,7 @@ constexpr auto kSplashAfter = 100ms;   // a quick start needs none
 constexpr auto kLongestHandOver = 1s;  // less than a second start waits for its answer
 constexpr auto kQuickPage = 60ms;      // how long the window stays unseen for its first page
 constexpr auto kTrayDecides = 1s;      // after a start, whether it takes the icon
+constexpr auto kPanelComes = 60s;      // at the latest, when the desktop starts it and us together
 constexpr double kShareOfMonitor = 0.8333;
 
 constexpr char kFailedStarts[] = "VEMO_FAILED_STARTS"; // the client that starts itself again tells the next one
@@ -91,10 +92,15 @@ bool HasService()
     return has_service;
 }
 
+bool IsStartedByDesktop()
+{
+    return Environment().launch_mode == LAUNCH_AUTORUN;
+}
+
 // Who has just signed in to the desktop may be typing in another program already.
 int HowToShowAtStart()
 {
-    return Environment().launch_mode == LAUNCH_AUTORUN ? SW_SHOWNA : SW_SHOW;
+    return IsStartedByDesktop() ? SW_SHOWNA : SW_SHOW;
 }
 
 int FailedStarts()
@@ -581,12 +587,18 @@ void CMainFrameBaseAndInit::CloseByViewer()
     RunLater(kTrayDecides, [this] { ExitIfOutOfReach(); });
 }
 
-// Without a tray nothing could bring a client without windows back, or end it.
+// Without a tray nothing could bring a client without windows back, or end it. A desktop that starts us starts its
+// panel at the same time, so there the tray may be still to come.
 void CMainFrameBaseAndInit::ExitIfOutOfReach()
 {
     CPlayerInterface* player = GetPlayerInterface();
-    if (!is_exiting_ && !platform::IsWindowVisible(GetHWND()) &&
-        !(player && platform::IsWindowVisible(player->GetHWND())) && !platform::HasTray())
+    if (is_exiting_ || platform::IsWindowVisible(GetHWND()) ||
+        (player && platform::IsWindowVisible(player->GetHWND())) || platform::HasTray())
+        return;
+    const auto until_panel = std::chrono::ceil<std::chrono::milliseconds>(started_at_ + kPanelComes - Clock::now());
+    if (IsStartedByDesktop() && until_panel > 0ms)
+        RunLater(until_panel, [this] { ExitIfOutOfReach(); });
+    else
         Exit();
 }
 

@@ -190,6 +190,8 @@ private:
     void CloseByViewer();
     void ExitIfOutOfReach();
 
+    using Clock = std::chrono::steady_clock;
+    const Clock::time_point started_at_ = Clock::now();
     std::list<StartStep> start_steps_;
     HWND starting_window_ = nullptr;
     bool is_initialised_ = false;

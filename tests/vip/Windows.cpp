@@ -24,6 +24,25 @@ vip::Stock AskForStock()
     return *stock;
 }
 
+// As long as it lives; the service's weather is fair afterwards.
+struct SignedIn {
+    explicit SignedIn(const StandIn& service) : service(service)
+    {
+        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        viewer.id = 7;
+        viewer.SignIn(service);
+    }
+    ~SignedIn()
+    {
+        viewer.token = "";
+        viewer.id = 0;
+        service.Control("DELETE", "weather");
+    }
+
+    static inline FakeViewer& viewer = *new FakeViewer; // the threads outlive the test
+    const StandIn& service;
+};
+
 // A purchase window over the page.
 struct Purchase {
     Purchase(CardPage& page, vip::Stock stock, const CVipShop::Key& key = {})
@@ -57,9 +76,8 @@ TEST_CASE("An order that is paid holds up the next one until the account has cha
 {
     CardPage::Run([](CardPage& page) {
         AskForStock();
-        auto& viewer = *new FakeViewer; // the threads outlive the test
-        CInterfaceComponent::GetInstance().Register("login", &viewer);
-        viewer.SignIn(page.service);
+        const SignedIn mira(page.service);
+        FakeViewer& viewer = mira.viewer;
         std::optional<COpenOrders> orders(std::in_place);
         // With the answers of the service for one order after the other.
         const auto ask = [&](const std::vector<std::string>& answers) {
@@ -141,9 +159,42 @@ TEST_CASE("An order that is paid holds up the next one until the account has cha
         viewer.vip.status = 2;
         CHECK(ask({yes}) == COpenOrders::NotPaid);
         CHECK(CLocalData::GetInstance().LoadOrders().empty());
-        viewer.token = "";
-        viewer.id = 0;
-        page.service.Control("DELETE", "weather");
+    });
+}
+
+TEST_CASE("Each code has as long to be paid as the first before the service is asked, and before a no counts")
+{
+    CardPage::Run([](CardPage& page) {
+        AskForStock();
+        const SignedIn mira(page.service);
+        FakeViewer& viewer = mira.viewer;
+        const nbase::SupportWeakCallback listener;
+        std::string failed;
+        WhenAnnounced(listener, EVENT_ID_ORDER_FAILED,
+                      [&](void* number) { failed += *static_cast<std::string*>(number) + " "; });
+        const auto make = [&](const char* number, int seconds_old) {
+            CLocalData::GetInstance().SaveOrder(
+                {.orderSn = number,
+                 .userId = viewer.id,
+                 .made = static_cast<std::int64_t>(vip::GetServiceTime()) - seconds_old * 1000});
+        };
+        page.service.Control("POST", "weather",
+                             R"({"path": "/order/h5/vip/user/deliverStatus", "data": false, "delay": 3000})");
+        make("VO1", 600);
+        std::optional<COpenOrders> orders(std::in_place);
+        orders->Add("VO2");
+        desktop::RunFor(9000);
+        CHECK(failed == "");
+
+        make("VO3", 13);
+        orders.emplace();
+        bool has_answers = false;
+        orders->Ask([&](COpenOrders::Word) { has_answers = true; });
+        REQUIRE(desktop::WaitUntil([&] { return has_answers; })); // when the last one is old enough
+        CHECK(failed == "VO1 ");
+        CHECK(desktop::WaitUntil([&] { return failed.ends_with("VO3 "); }, 60000));
+        for (const char* number : {"VO1", "VO2", "VO3"})
+            CLocalData::GetInstance().DeleteOrder(number);
     });
 }
 

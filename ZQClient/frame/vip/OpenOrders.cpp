@@ -110,8 +110,8 @@ void COpenOrders::Ask(std::function<void(Word word)> on_word)
     };
     const auto answers = std::make_shared<Answers>(own.size());
     for (const Order& order : own) {
-        const auto on_answer = [this, on_word, answers, order_sn = order.orderSn](const std::string& answer) {
-            answers->word = std::max(answers->word, Learn(order_sn, answer));
+        const auto on_answer = [=, this, order_sn = order.orderSn, age = AgeOf(order)](const std::string& answer) {
+            answers->word = std::max(answers->word, Learn(order_sn, age, answer));
             if (--answers->awaited == 0)
                 on_word(answers->word);
         };
@@ -122,15 +122,15 @@ void COpenOrders::Ask(std::function<void(Word word)> on_word)
 // The older the last one is, the less often.
 void COpenOrders::AskLater()
 {
-    const std::vector<Order> own = GetViewersOwn();
-    const milliseconds pause = AgeOf(own.front()) < kFirstQuestion
-                                   ? kFirstQuestion
-                                   : std::clamp(AgeOf(own.back()) / 60, kBetweenQuestions, kPayable / 60);
+    const milliseconds age = AgeOf(GetViewersOwn().back());
+    const milliseconds pause =
+        age < kFirstQuestion ? kFirstQuestion : std::clamp(age / 60, kBetweenQuestions, kPayable / 60);
     next_question_.Cancel();
     nbase::PostDelayedTaskToThread(uthread::UI, next_question_.ToWeakCallback([this] { Ask([](Word) {}); }), pause);
 }
 
-COpenOrders::Word COpenOrders::Learn(const std::string& order_sn, const std::string& answer)
+// A "no" is as old as the question: the order may have been paid since.
+COpenOrders::Word COpenOrders::Learn(const std::string& order_sn, milliseconds age, const std::string& answer)
 {
     const int state = pay::vip_pay_parser::IsVipPaySuccess(answer);
     const data::Worth worth = data::WorthOf(answer);
@@ -152,12 +152,12 @@ COpenOrders::Word COpenOrders::Learn(const std::string& order_sn, const std::str
         CLocalData::GetInstance().SaveOrder(*order);
     }
     if (is_news && !login::check_token::IsTokenInvalid(answer) &&
-        AgeOf(*order) > (worth == data::Worth::Missing ? kForgotten : kPayable)) {
+        age > (worth == data::Worth::Missing ? kForgotten : kPayable)) {
         CLocalData::GetInstance().DeleteOrder(order_sn);
         orders_.erase(order);
     }
     std::string number = order_sn;
-    if (state < 0)
+    if (state < 0 && age >= kFirstQuestion)
         CEventBus::Instance().Notify(EVENT_ID_ORDER_FAILED, &number);
     return worth == data::Worth::Missing ? Unknown : NotPaid;
 }

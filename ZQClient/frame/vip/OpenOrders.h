@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <string>
 #include <vector>
@@ -29,7 +30,7 @@ private:
     void DropDecided();
     std::vector<pay::Order> GetViewersOwn() const;
     void AskLater();
-    Word Learn(const std::string& order_sn, const std::string& answer);
+    Word Learn(const std::string& order_sn, std::chrono::milliseconds age, const std::string& answer);
 
     std::vector<pay::Order> orders_; // of all viewers, oldest first, as the local database has them
     std::int64_t paid_until_ = 0;    // the end of the membership that came with the last one that was decided

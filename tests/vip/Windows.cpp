@@ -328,6 +328,41 @@ TEST_CASE("A subscription whose end was agreed to in a lost answer goes with the
     });
 }
 
+TEST_CASE("Who does not wait until a subscription is stopped sees it go, and may stop another meanwhile")
+{
+    CardPage::Run([](CardPage& page) {
+        page.service.Control("POST", "weather", R"([{"path": "/order/h5/vip/subscription/cancel", "delay": 1500,
+                                                     "body": "{\"code\": \"00000\", \"msg\": \"\"}"},
+                                                    {"path": "/order/h5/vip/*", "delay": 1500}])");
+        auto* window = new CZimZimVIPSubscriptionMgrWindow(
+            std::vector{pay::SubscribedGoods{.signNo = "SVO1"}, pay::SubscribedGoods{.signNo = "SVO2"}});
+        REQUIRE(window->Open(page.window->GetHWND()));
+        auto& list = dynamic_cast<ui::Box&>(*window->FindControl(L"list"));
+        const auto click = [](const wchar_t* window_class, const wchar_t* button) {
+            ui::Window* over = ui::Window::FromHandle(platform::FindWindow(window_class, {}));
+            REQUIRE(over);
+            over->FindControl(button)->Activate();
+        };
+        const auto stop = [&](int place) {
+            REQUIRE(list.GetCount() == 2);
+            dynamic_cast<ui::Box*>(list.GetItemAt(place))->FindSubControl(L"cancel")->Activate();
+            click(L"VIPSubscriptionMgrMsgBoxWindowClass", L"confirm");
+        };
+        const auto is_waiting = [&] { return !platform::IsWindowEnabled(window->GetHWND()); };
+        stop(0);
+        REQUIRE(is_waiting());
+        click(L"ZQClientLoadingToastUI", L"close_btn");
+        REQUIRE(desktop::WaitUntil([&] { return !is_waiting(); }));
+        stop(1);
+        CHECK(desktop::WaitUntil([&] { return list.GetCount() == 1; }));
+        CHECK(desktop::WaitUntil([&] { return list.GetCount() == 0; }));
+        CHECK(desktop::WaitUntil([&] { return platform::FindWindow(L"ZQClientToastUI", {}) != nullptr; }));
+        CHECK(is_waiting()); // for the second
+        CHECK(desktop::WaitUntil([&] { return !is_waiting(); }));
+        page.service.Control("DELETE", "weather");
+    });
+}
+
 TEST_CASE("The pop-up of an offer goes when that ends, or has ended")
 {
     CardPage::Run([](CardPage& page) {

@@ -39,30 +39,37 @@ void CZimZimVIPSubscriptionMgrWindow::OnSubCancelLeave(const std::string& sign_n
                                              }));
 }
 
+// Who does not wait for it has it stopped all the same.
 void CZimZimVIPSubscriptionMgrWindow::SendSubCancelRequest(const std::string& sign_no)
 {
     loading_ = std::make_unique<CLoadingCover>(GetHWND(), [this] { loading_.reset(); });
     CDataCenter::GetInstance().RequestCancelSubscription(
         GetViewerToken(), sign_no,
-        loading_->ToWeakCallback([this, sign_no](const std::string& answer) { OnSubCancelResponse(answer, sign_no); }));
+        ToWeakCallback([this, sign_no, waiting = loading_->GetWeakFlag()](const std::string& answer) {
+            OnSubCancelResponse(answer, sign_no, waiting);
+        }));
 }
 
 // The service's word counts. Without one the list tells what has ended.
-void CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse(const std::string& answer, const std::string& sign_no)
+void CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse(const std::string& answer, const std::string& sign_no,
+                                                          const nbase::WeakFlag& waiting)
 {
     const data::Judgement judgement =
         data::Judge({.parser = "CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse"}, answer);
     const data::Worth worth = data::WorthOf(answer);
-    const auto show = [this, worth, sign_no](List goods) {
+    const auto show = [=, this](List goods) {
         if (worth == data::Worth::Good)
             std::erase_if(goods, [&](const pay::SubscribedGoods& one) { return one.signNo == sign_no; });
+        if (waiting.expired())
+            ShowByItself([this] { HoldClicks(); });
         SetSubscribedGoods(std::move(goods));
     };
     show(goods_);
-    const auto on_list = [this, show, worth, sign_no, refusal = judgement.message](const std::string& list) {
+    const auto on_list = [=, this, refusal = judgement.message](const std::string& list) {
         if (auto goods = pay::vip_pay_parser::ParseSubscribedVipGoods(list))
             show(std::move(*goods));
-        loading_.reset();
+        if (!waiting.expired())
+            loading_.reset();
         if (worth == data::Worth::Refused)
             ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(refusal));
         else if (std::ranges::count(goods_, sign_no, &pay::SubscribedGoods::signNo))
@@ -70,5 +77,5 @@ void CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse(const std::string& ans
         else
             ShowToast(L"STRID_UNSUBSCRIBE_SUCCESS");
     };
-    CDataCenter::GetInstance().RequestSubscribeGoods(GetViewerToken(), loading_->ToWeakCallback(on_list));
+    CDataCenter::GetInstance().RequestSubscribeGoods(GetViewerToken(), ToWeakCallback(on_list));
 }

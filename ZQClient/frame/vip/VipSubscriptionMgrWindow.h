@@ -20,7 +20,7 @@ private:
     void SetSubscribedGoods(List goods);
     void OnSubCancelLeave(const std::string& sign_no);
     void SendSubCancelRequest(const std::string& sign_no);
-    void OnSubCancelResponse(const std::string& answer, const std::string& sign_no);
+    void OnSubCancelResponse(const std::string& answer, const std::string& sign_no, const nbase::WeakFlag& waiting);
 
     List goods_;
     ui::TabBox* tab_ = nullptr;

@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include <chrono>
+#include <memory>
+#include <string>
 #include <thread>
 
 #include "platform/window/DesktopState.h"
@@ -8,6 +10,7 @@
 #include "tests/platform/TestWindow.h"
 
 using namespace platform;
+using namespace std::string_literals;
 using desktop::RunFor;
 using desktop::WaitUntil;
 
@@ -49,6 +52,35 @@ TEST_CASE("buttons, double clicks and the wheel")
     CHECK(WheelDelta(window.Last(WM_MOUSEWHEEL).wParam) == -120);
     CHECK(LOWORD(window.Last(WM_MOUSEWHEEL).wParam) == MK_SHIFT);
     CHECK(window.Last(WM_MOUSEWHEEL).lParam == MAKELPARAM(200, 210));
+}
+
+TEST_CASE("how fast a double click is, the desktop's settings tell")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({100, 100, 400, 400}, 0xFF3DDBC4, WS_POPUP, 0, nullptr, true);
+    ShowAndWait(window);
+    // Their keeper is another program.
+    const std::unique_ptr<Display, decltype(&XCloseDisplay)> keeper(XOpenDisplay(nullptr), XCloseDisplay);
+    Display* display = keeper.get();
+    const ::Window owner = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
+    const Atom property = XInternAtom(display, "_XSETTINGS_SETTINGS", False);
+    const auto publish = [&](char low, char high) {
+        const std::string settings =
+            "\0\0\0\0\0\0\0\0\1\0\0\0\0\0\x13\0Net/DoubleClickTime\0\0\0\0\0"s + low + high + "\0\0"s;
+        XChangeProperty(display, owner, property, property, 8, PropModeReplace,
+                        reinterpret_cast<const unsigned char*>(settings.data()), static_cast<int>(settings.size()));
+        XSync(display, False);
+    };
+    publish('\xD0', '\x07'); // two seconds
+    XSetSelectionOwner(display, XInternAtom(display, "_XSETTINGS_S0", False), owner, CurrentTime);
+    XSync(display, False);
+    CHECK(WaitUntil([] { return x11::GetServer().double_click_time == 2000; }));
+
+    screen.Click({120, 130});
+    screen.Click({120, 130}); // a new one by our own measure
+    CHECK(WaitUntil([&] { return window.Got(WM_LBUTTONDBLCLK); }));
+    publish('\x90', '\x01');
+    CHECK(WaitUntil([] { return x11::GetServer().double_click_time == 400; }));
 }
 
 TEST_CASE("the second click of a double click is not for the window that the first one has laid bare")

@@ -216,12 +216,14 @@ void HandleEvent(XEvent& event)
             HandleRootProperty(event.xproperty.atom);
         else if (event.type == ConfigureNotify)
             FollowScreen();
-        else if (event.type > LASTEvent) { // the compositor's selection changed hands
+        else if (event.type > LASTEvent) { // there is another compositor, or another keeper of settings
             FindDesktop();
             RefreshShapes();
         }
         return;
     }
+    if (event.type == PropertyNotify && event.xproperty.atom == server.atoms._XSETTINGS_SETTINGS)
+        FindDesktop();
     // Notices about a child of one of our windows come to the parent too.
     const bool about_itself =
         event.type == Expose || event.type == PropertyNotify ||

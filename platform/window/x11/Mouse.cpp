@@ -14,7 +14,6 @@ using namespace x11;
 
 namespace {
 
-constexpr Time DoubleClickTime = 400;
 constexpr Time SlowClickTime = 600; // of the slowest hand
 constexpr int DoubleClickDistance = 4;
 constexpr int SlowClickDistance = 10;
@@ -106,7 +105,8 @@ UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
 {
     const bool left = event.button == Button1;
     if (event.type == ButtonPress) // a slow hand holds the button, and what it clicks on acts when it lets go
-        is_quick = FollowsLastClick(event, last_click.released, SlowClickTime, SlowClickDistance);
+        is_quick = FollowsLastClick(event, last_click.released, std::max(SlowClickTime, GetServer().double_click_time),
+                                    SlowClickDistance);
     else
         last_click.released = event.time;
     if (event.button == Button2)
@@ -121,7 +121,7 @@ UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
     // With the first click a window has closed or another one opened there. Nobody has chosen what lies there now.
     const bool is_same_window = last_click.window == record->handle;
     const bool again = is_same_window && !last_click.is_second &&
-                       FollowsLastClick(event, last_click.time, DoubleClickTime, DoubleClickDistance);
+                       FollowsLastClick(event, last_click.time, GetServer().double_click_time, DoubleClickDistance);
     is_stray = is_quick && !is_same_window;
     if (is_stray) {
         last_click.time = last_click.released = event.time; // whoever goes on clicking has not looked yet

@@ -123,6 +123,7 @@ void FindAtoms()
         VEMO_ATOM(VEMO_CLIPBOARD),
         VEMO_ATOM(VEMO_CHANNEL),
         VEMO_ATOM(VEMO_INK),
+        VEMO_ATOM(_XSETTINGS_SETTINGS),
     };
 #undef VEMO_ATOM
     std::vector<char*> texts;
@@ -134,10 +135,31 @@ void FindAtoms()
         server.atoms.*names[i].atom = atoms[i];
 }
 
-Atom CompositorSelection()
+// Whoever owns one of them does that for this screen.
+Atom ScreenSelection(const char* prefix)
 {
-    const std::string name = "_NET_WM_CM_S" + std::to_string(DefaultScreen(server.display));
+    const std::string name = prefix + std::to_string(DefaultScreen(server.display));
     return XInternAtom(server.display, name.c_str(), False);
+}
+constexpr char kCompositor[] = "_NET_WM_CM_S";
+constexpr char kSettings[] = "_XSETTINGS_S";
+
+// The settings stand one after another: kind, length of the name, the name filled up to fours, a serial, the value.
+void FindDoubleClickTime()
+{
+    constexpr std::string_view setting{"\0\0\x13\0Net/DoubleClickTime\0", 24};
+    constexpr std::size_t serial = 4;
+    const ::Window owner = XGetSelectionOwner(server.display, ScreenSelection(kSettings));
+    if (owner == NoXid)
+        return;
+    XSelectInput(server.display, owner, PropertyChangeMask);
+    const std::string all = ReadText(owner, server.atoms._XSETTINGS_SETTINGS);
+    const std::size_t at = all.find(setting);
+    std::uint32_t value = 0;
+    if (at == std::string::npos || at + setting.size() + serial + sizeof value > all.size())
+        return;
+    std::memcpy(&value, all.data() + at + setting.size() + serial, sizeof value);
+    server.double_click_time = std::clamp<Time>(value, 100, 2000);
 }
 
 } // namespace
@@ -156,7 +178,8 @@ bool IsConnected()
 
 void FindDesktop()
 {
-    server.has_compositor = XGetSelectionOwner(server.display, CompositorSelection()) != NoXid;
+    server.has_compositor = XGetSelectionOwner(server.display, ScreenSelection(kCompositor)) != NoXid;
+    FindDoubleClickTime();
 
     // The property outlives a window manager that was killed; its window does not.
     const auto window = ReadNumbers(server.root, server.atoms._NET_SUPPORTING_WM_CHECK);
@@ -291,9 +314,10 @@ bool OpenDisplay()
     int first_event;
     int first_error;
     if (XFixesQueryExtension(server.display, &first_event, &first_error))
-        XFixesSelectSelectionInput(server.display, server.root, CompositorSelection(),
-                                   XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
-                                       XFixesSelectionClientCloseNotifyMask);
+        for (const char* prefix : {kCompositor, kSettings})
+            XFixesSelectSelectionInput(server.display, server.root, ScreenSelection(prefix),
+                                       XFixesSetSelectionOwnerNotifyMask | XFixesSelectionWindowDestroyNotifyMask |
+                                           XFixesSelectionClientCloseNotifyMask);
     FindDesktop();
     WatchConnection();
     return true;

@@ -17,7 +17,7 @@ struct Atoms {
         _NET_WM_STATE_MAXIMIZED_VERT, _NET_WM_STATE_FULLSCREEN, _NET_WM_STATE_HIDDEN, _NET_WM_STATE_ABOVE,
         _NET_WM_STATE_SKIP_TASKBAR, _NET_WM_STATE_SKIP_PAGER, _NET_WM_WINDOW_TYPE, _NET_WM_WINDOW_TYPE_NORMAL,
         _NET_WM_WINDOW_TYPE_DROPDOWN_MENU, _NET_WM_WINDOW_TYPE_TOOLTIP, CLIPBOARD, TARGETS, TEXT, TEXT_PLAIN,
-        VEMO_CLIPBOARD, VEMO_CHANNEL, VEMO_INK;
+        VEMO_CLIPBOARD, VEMO_CHANNEL, VEMO_INK, _XSETTINGS_SETTINGS;
 };
 
 struct Looks {
@@ -36,12 +36,13 @@ struct Server {
     bool has_window_manager = false;
     std::vector<Atom> manager_knows;
     bool has_compositor = false;
+    Time double_click_time = 400; // unless the desktop says another
     Time last_event_time = CurrentTime;
     std::int64_t last_key_press = 0; // as NowMilliseconds has it
 };
 
 Server& GetServer();
-void FindDesktop(); // whether a window manager and a compositor run
+void FindDesktop(); // whether a window manager and a compositor run, and what the viewer has set for all programs
 bool IsConnected(); // ask before anything that does not concern one of our X windows: those lose their id then
 
 inline Display* TheDisplay()

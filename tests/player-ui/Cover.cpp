@@ -359,6 +359,26 @@ TEST_CASE("All of the title line moves the window; in full screen it belongs to 
     });
 }
 
+TEST_CASE("A double click keeps the player on top, and pauses the small window: a second click would undo it")
+{
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        cover.window->SetSidebarShown(false); // which has these buttons otherwise
+        const std::pair<int, const wchar_t*> switches[] = {
+            {DISPLAY_MODE_NO_SIDEBAR, L"player_topmost_open_btn"},
+            {DISPLAY_MODE_SMALL_WINDOW, L"small_window_pause"},
+        };
+        for (const auto& [mode, button] : switches) {
+            cover.window->SetWindowMode(mode);
+            cover.Wake();
+            cover.screen.DoubleClick(cover.At(button));
+            desktop::WaitUntil([&] { return !cover.player->done.empty(); });
+            desktop::RunFor(300);
+            CHECK(cover.player->Take() == std::string(button, button + std::wcslen(button)));
+        }
+    });
+}
+
 TEST_CASE("The small window has few buttons, and ends in one after a trial")
 {
     CardPage::Run([](CardPage& page) {

@@ -92,22 +92,6 @@ TEST_CASE("The mouse reaches the control under it")
         screen.Click({200, 150}, 3);
         CHECK(WaitUntil([&] { return !events.empty() && events.back() == E::Menu; }));
     }
-    SUBCASE("Double click")
-    {
-        SUBCASE("is two clicks")
-        {
-            screen.DoubleClick({200, 150});
-            CHECK(WaitUntil([&] { return std::count(events.begin(), events.end(), E::Click) == 2; }));
-        }
-        SUBCASE("is one click and a double click where somebody listens for it")
-        {
-            first->AttachEvent(E::DoubleClick, [](EventArgs*) { return true; });
-            screen.DoubleClick({200, 150});
-            CHECK(WaitUntil([&] { return !events.empty() && events.back() == E::ButtonUp; }));
-            CHECK(std::count(events.begin(), events.end(), E::DoubleClick) == 1);
-            CHECK(std::count(events.begin(), events.end(), E::Click) == 1);
-        }
-    }
     SUBCASE("Released elsewhere")
     {
         screen.Drag({200, 150}, {200, 190});
@@ -209,16 +193,63 @@ TEST_CASE("The mouse reaches the control under it")
     CHECK(gone);
 }
 
-TEST_CASE("A double click on a check box is one click: the second would undo the first")
+TEST_CASE("A double click is one click, unless each one counts; on two controls it is two")
 {
-    auto* window = new LayoutWindow(R"(<Window><Box><CheckBox name="first" width="150" height="100"/></Box></Window>)");
-    REQUIRE(window->Open({100, 100, 300, 300}));
-    auto* box = dynamic_cast<CheckBox*>(window->FindControl(L"first"));
-    REQUIRE(box);
-    Stage().DoubleClick({150, 150});
-    CHECK(WaitUntil([&] { return box->IsSelected(); }));
-    desktop::RunFor(200);
-    CHECK(box->IsSelected());
+    desktop::Desktop& screen = Stage();
+    auto* window = new LayoutWindow(R"(<Window><HBox>
+        <Button name="button" width="50" height="100" bkcolor="#FF3DDBC4"/>
+        <Button name="next" width="50" height="100" bkcolor="#FF3DDBC4" eachclick="true"/>
+        <CheckBox name="box" width="50" height="100" bkcolor="#FF3DDBC4"/>
+        <Option name="option" width="50" height="100" bkcolor="#FF3DDBC4"/>
+        <Button name="picture" width="50" height="100" bkcolor="#FF3DDBC4"/>
+      </HBox></Window>)");
+    REQUIRE(window->Open({100, 100, 350, 200}));
+    std::string done;
+    for (const wchar_t* name : {L"button", L"next", L"box", L"option", L"picture"})
+        for (const auto& [type, what] : std::map<EventType, const char*>{
+                 {EventType::Click, " click "}, {EventType::Select, " on "}, {EventType::Unselect, " off "}})
+            window->FindControl(name)->AttachEvent(
+                type, [&, name, what](EventArgs*) { return done += TextUtil::UnicodeToMBCS(name) + what, true; });
+    window->FindControl(L"picture")->AttachEvent(EventType::DoubleClick, [&](EventArgs*) {
+        return done += "picture double ", true;
+    });
+    CHECK(ShowsFirstButton(*window));
+
+    struct Case {
+        const char* what;
+        int x;
+        int clicks;
+        const char* effect;
+    };
+    const Case cases[] = {
+        {"a button", 125, 2, "button click "},
+        {"a third click is a new one", 125, 3, "button click button click "},
+        {"the next one, please", 175, 2, "next click next click "},
+        {"a check box", 225, 2, "box on "},
+        {"an option", 275, 2, "option click option on "},
+        {"who has another use for it", 325, 2, "picture click picture double "},
+    };
+    for (const Case& row : cases) {
+        CAPTURE(row.what);
+        done.clear();
+        screen.DoubleClick({row.x, 150});
+        if (row.clicks == 3) {
+            desktop::RunFor(100);
+            screen.PressAgain();
+            screen.Release();
+        }
+        WaitUntil([&] { return done == row.effect; }, 5000);
+        desktop::RunFor(200);
+        CHECK(done == row.effect);
+    }
+
+    done.clear();
+    screen.Click({149, 150});
+    desktop::RunFor(100);
+    screen.MoveMouse({151, 150});
+    screen.PressAgain();
+    screen.Release();
+    CHECK(WaitUntil([&] { return done == "button click next click "; }, 5000));
     platform::DestroyWindow(window->GetHWND());
 }
 
@@ -238,7 +269,7 @@ TEST_CASE("The second of two quick clicks is not for what the first one has laid
         });
     bool is_switch = false;
     SUBCASE("the picture under an arrow") {}
-    SUBCASE("but for what takes its place, the other half of a switch")
+    SUBCASE("the other half of a switch")
     {
         is_switch = true;
     }
@@ -249,11 +280,11 @@ TEST_CASE("The second of two quick clicks is not for what the first one has laid
     });
     CHECK(ShowsFirstButton(*window));
     screen.DoubleClick({200, 150});
-    CHECK(WaitUntil([&] { return clicks[L"arrow"] == 1 && clicks[L"other"] == is_switch; }));
+    CHECK(WaitUntil([&] { return clicks[L"arrow"] == 1; }));
     desktop::RunFor(700);
-    CHECK(clicks[L"poster"] == 0);
+    CHECK(clicks[L"poster"] + clicks[L"other"] == 0);
     screen.Click({200, 150});
-    CHECK(WaitUntil([&] { return clicks[is_switch ? L"other" : L"poster"] == 1 + is_switch; }));
+    CHECK(WaitUntil([&] { return clicks[is_switch ? L"other" : L"poster"] == 1; }));
     platform::DestroyWindow(window->GetHWND());
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/window/Messages.h"
 #include "uikit/automation/UIAProvider.h"
+#include "uikit/controls/Attributes.h"
 #include "uikit/render/RenderContext.h"
 
 namespace ui {
@@ -17,6 +18,15 @@ template <typename Base>
 UIAControlProvider* ButtonTemplate<Base>::GetUIAProvider()
 {
     return this->template MakeUIAProvider<UIAButtonProvider>();
+}
+
+template <typename Base>
+void ButtonTemplate<Base>::SetAttribute(const std::wstring& name, const std::wstring& value)
+{
+    if (name == L"eachclick")
+        each_click_ = ToBool(value);
+    else
+        LabelTemplate<Base>::SetAttribute(name, value);
 }
 
 template <typename Base>
@@ -55,8 +65,7 @@ void ButtonTemplate<Base>::HandleMessage(EventArgs& event)
             this->Notify(EventType::Menu, event.wParam, event.lParam);
         return;
     }
-    // Whoever clicks fast means every click, unless the button has another use for a double click.
-    if (event.type == EventType::InternalDoubleClick && !this->HasEvent(EventType::DoubleClick))
+    if (event.type == EventType::InternalDoubleClick && each_click_)
         event.type = EventType::ButtonDown;
     Base::HandleMessage(event);
 }

@@ -4,7 +4,9 @@
 
 namespace ui {
 
-// A label that is clicked, with the mouse or with Space and Return.
+// A label that is clicked, with the mouse or with Space and Return. Some people double-click everything, and the second
+// click on a switch would undo the first: a double click is one click, unless the layout says eachclick="true", as for
+// an arrow that turns pages.
 template <typename Base>
 class ButtonTemplate : public LabelTemplate<Base> {
 public:
@@ -12,6 +14,7 @@ public:
 
     std::wstring GetType() const override { return L"Button"; }
     UIAControlProvider* GetUIAProvider() override;
+    void SetAttribute(const std::wstring& name, const std::wstring& value) override;
     std::uint32_t GetControlFlags() const override;
     void Activate() override;
     void HandleMessage(EventArgs& event) override;
@@ -19,6 +22,9 @@ public:
 protected:
     // Sends "click". False when a handler destroyed the control.
     bool Click();
+
+private:
+    bool each_click_ = false;
 };
 
 extern template class ButtonTemplate<Control>;

@@ -80,16 +80,6 @@ void CheckBoxTemplate<Base>::Activate()
         Selected(!selected_, true);
 }
 
-// Some people double-click everything: the second click would undo the first.
-template <typename Base>
-void CheckBoxTemplate<Base>::HandleMessage(EventArgs& event)
-{
-    if (event.type == EventType::InternalDoubleClick)
-        Base::HandleMessage(event);
-    else
-        ButtonTemplate<Base>::HandleMessage(event);
-}
-
 template <typename Base>
 void CheckBoxTemplate<Base>::SetFont(const std::wstring& id)
 {

@@ -19,7 +19,6 @@ public:
     // notify: send "select" or "unselect".
     virtual void Selected(bool selected, bool notify = false);
     void Activate() override;
-    void HandleMessage(EventArgs& event) override;
 
     void SetFont(const std::wstring& id) override;
     bool HasHotState() const override;

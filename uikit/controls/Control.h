@@ -55,7 +55,6 @@ public:
     CEventSource& OnEvent(EventType type) { return events_[type]; }
     void AttachEvent(EventType type, EventCallback callback) { events_[type] += std::move(callback); }
     void DetachEvent(EventType type) { events_.erase(type); } // all handlers of the type
-    bool HasEvent(EventType type) const { return events_.contains(type); }
     void AttachXmlEvent(EventType type, EventCallback callback) { xml_events_[type] += std::move(callback); }
     void AttachClick(EventCallback callback) { AttachEvent(EventType::Click, std::move(callback)); }
     void AttachMouseEnter(EventCallback callback) { AttachEvent(EventType::MouseEnter, std::move(callback)); }

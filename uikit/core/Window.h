@@ -224,7 +224,8 @@ private:
     void OnMouseLeave();
     void OnMouseHover(LPARAM lParam);
     void OnPress(EventType type, WPARAM wParam, LPARAM lParam);
-    bool IsMeant(Control& control);
+    bool HasGoneOnTo(const Control* control) const;
+    bool IsMeant(Control& control, CPoint point);
     void OnRelease(EventType type, WPARAM wParam, LPARAM lParam);
     void OnContextMenu(WPARAM wParam, LPARAM lParam);
     void OnMouseWheel(WPARAM wParam, LPARAM lParam);
@@ -288,6 +289,7 @@ private:
     Ref<Control> pressed_;
     Ref<Control> last_pressed_;
     UiRect last_pressed_place_;
+    CPoint last_press_point_;
     Ref<Control> key_down_;
     Ref<Control> tooltip_control_;
     std::wstring tooltip_text_;

@@ -261,9 +261,11 @@ void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
 
     Control* control = FindControlAt(point);
     const Window* owner = control ? control->GetWindow() : nullptr;
+    if (type == EventType::InternalDoubleClick && HasGoneOnTo(control))
+        type = EventType::ButtonDown;
     // A press may go to a control of a child window that a finder has named.
     const bool child = type == EventType::ButtonDown && owner && platform::GetParent(owner->GetHWND()) == hwnd_;
-    if (!owner || (owner != this && !child) || !IsMeant(*control))
+    if (!owner || (owner != this && !child) || !IsMeant(*control, point))
         return;
     pressed_ = control;
     if (type != EventType::InternalDoubleClick)
@@ -275,16 +277,23 @@ void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
         pressed_->SendEvent(type, wParam, lParam, 0, point);
 }
 
+// Since the last press, from a control that still lies there.
+bool Window::HasGoneOnTo(const Control* control) const
+{
+    return last_pressed_ && last_pressed_ != control && FindControlAt(last_press_point_) == last_pressed_;
+}
+
 // Whoever clicks fast means what lay there at the first click, not what has come to lie there since: the poster under
 // an arrow that has gone, the film under a window that has grown. What stands in the same place takes over: the other
-// half of a switch, the next row's button.
-bool Window::IsMeant(Control& control)
+// half of a switch, the next row's button. For these, too, a double click is one click.
+bool Window::IsMeant(Control& control, CPoint point)
 {
     const bool is_other = last_pressed_ != &control && last_pressed_place_ != control.GetPos();
-    if (is_other && platform::IsQuickClick())
+    if (is_other && platform::IsQuickClick() && !HasGoneOnTo(&control))
         return false;
     last_pressed_ = &control;
     last_pressed_place_ = control.GetPos();
+    last_press_point_ = point;
     return true;
 }
 

@@ -35,8 +35,6 @@ void CAccountFormWindow::BindPasswordEye(ui::RichEdit* edit)
     };
     WhenClicked(*show, [reveal] { reveal(true); });
     WhenClicked(*hide, [reveal] { reveal(false); });
-    for (ui::Control* eye : {show, hide})
-        TakeDoubleClickAsOne(*eye);
 }
 
 bool CAccountFormWindow::Complain(ui::RichEdit* edit, const std::wstring& text_id)

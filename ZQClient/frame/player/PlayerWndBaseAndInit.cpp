@@ -78,8 +78,6 @@ void CPlayerWndBaseAndInit::InitWindow()
          {min_player_btn_, max_player_btn_, restore_player_btn_, close_player_btn_, player_topmost_open_btn_,
           player_topmost_close_btn_, player_small_wnd_btn_, player_restore_wnd_btn_, show_main_frame_})
         button->AttachClick([this](ui::EventArgs* event) { return OnButtonClicked(*event); });
-    for (ui::Button* button : {player_topmost_open_btn_, player_topmost_close_btn_})
-        TakeDoubleClickAsOne(*button);
     main_feedback_btn_->AttachClick([this](ui::EventArgs*) { return OnFeedbackClicked(); });
     retry_->AttachClick([this](ui::EventArgs*) { return RestartEpisode(); });
     if (InitWnd_InitControl() && InitWnd_InitListener())

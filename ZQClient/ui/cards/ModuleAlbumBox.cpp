@@ -72,8 +72,6 @@ bool CTickAlbumBox::BuildCard(const std::wstring& file)
                           {L"select", select_}}))
         return false;
     AttachClick([this](ui::EventArgs*) { return select_->IsOwnVisible() ? (select_->Activate(), true) : Play(); });
-    for (ui::Control* part : std::initializer_list<ui::Control*>{poster_, title_})
-        TakeDoubleClickAsOne(*part);
     for (const ui::EventType change : {ui::EventType::Select, ui::EventType::Unselect})
         When(*select_, change, [this] {
             if (on_ticked)

@@ -55,8 +55,6 @@ void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, 
     on_asked_ = std::move(on_asked);
     subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(true); }));
     un_subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(false); }));
-    TakeDoubleClickAsOne(*subscribe_);
-    TakeDoubleClickAsOne(*un_subscribe_);
     std::erase_if(listeners, [](const Listener& listener) { return nbase::IsExpired(listener); });
     listeners.push_back(
         ToWeakCallback([this](std::uint64_t content_id, bool is_subscribed) { OnChanged(content_id, is_subscribed); }));

@@ -29,8 +29,6 @@ bool CHDownloadedBox::CustomInit()
     WhenClicked(*expand_, [this] { ShowEpisodeList(true); });
     WhenClicked(*fold_, [this] { ShowEpisodeList(false); });
     WhenClicked(*poster, [this] { ShowEpisodeList(!IsOpen()); });
-    for (ui::Control* control : std::initializer_list<ui::Control*>{poster, expand_, fold_})
-        TakeDoubleClickAsOne(*control);
     WhenClicked(this, L"add_download",
                 [this] { PassDownloadGate(DownloadGate::Row, ToWeakCallback([this] { commands_.add(season_); })); });
     WhenClicked(this, L"delete_season", [this] { commands_.remove(season_.tasks); });

@@ -43,8 +43,6 @@ bool CHDownloadingBox::CustomInit()
         return false;
     WhenClicked(*start_, [this] { PassDownloadGate(DownloadGate::Row, ToWeakCallback(commands_.start)); });
     WhenClicked(*pause_, commands_.pause);
-    for (ui::Control* button : {start_, pause_})
-        TakeDoubleClickAsOne(*button);
     WhenClicked(this, L"delete_download",
                 [this] { ConfirmDeletion(L"STRID_SURE_DELETE", ToWeakCallback(commands_.remove)); });
     return true;

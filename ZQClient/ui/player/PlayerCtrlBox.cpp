@@ -140,8 +140,6 @@ bool CPlayerCtrlBox::Attach()
         SendBarClick(player && player->IsFullScreen() ? "退出全屏" : "全屏");
         ToggleFullScreen();
     });
-    for (ui::Control* button : {play_, volume_, subtitle_, speed_, definition_, full_screen_})
-        TakeDoubleClickAsOne(*button);
 
     seek_bar_->GetUIAProvider()->SetLabelledBy(*time_now_);
     ShowDanmuSwitch();

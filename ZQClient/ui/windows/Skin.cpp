@@ -25,11 +25,6 @@ void WhenClicked(ui::Control& control, std::function<void()> action)
     When(control, ui::EventType::Click, std::move(action));
 }
 
-void TakeDoubleClickAsOne(ui::Control& control)
-{
-    When(control, ui::EventType::DoubleClick, [] {});
-}
-
 bool WhenClicked(ui::Box* skin, const wchar_t* name, std::function<void()> action)
 {
     ui::Control* control = skin ? skin->FindSubControl<ui::Control>(name) : nullptr;

@@ -37,5 +37,3 @@ void When(ui::Control& control, ui::EventType type, std::function<void()> action
 // The same for a click. For a name: false, with a line in the log, when the layout has no such control.
 void WhenClicked(ui::Control& control, std::function<void()> action);
 bool WhenClicked(ui::Box* skin, const wchar_t* name, std::function<void()> action);
-// Some people double-click everything: the second click on a switch would undo the first.
-void TakeDoubleClickAsOne(ui::Control& control);

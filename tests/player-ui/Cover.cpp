@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cwchar>
+#include <tuple>
 
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "tests/cards/CardPage.h"
@@ -359,22 +360,23 @@ TEST_CASE("All of the title line moves the window; in full screen it belongs to 
     });
 }
 
-TEST_CASE("A double click keeps the player on top, and pauses the small window: a second click would undo it")
+TEST_CASE("A double click keeps the player on top and pauses the small window, but goes on by two episodes")
 {
     CardPage::Run([](CardPage& page) {
         Cover cover(page);
         cover.window->SetSidebarShown(false); // which has these buttons otherwise
-        const std::pair<int, const wchar_t*> switches[] = {
-            {DISPLAY_MODE_NO_SIDEBAR, L"player_topmost_open_btn"},
-            {DISPLAY_MODE_SMALL_WINDOW, L"small_window_pause"},
+        const std::tuple<int, const wchar_t*, const char*> buttons[] = {
+            {DISPLAY_MODE_NO_SIDEBAR, L"player_topmost_open_btn", "player_topmost_open_btn"},
+            {DISPLAY_MODE_NO_SIDEBAR, L"skip_ctrl", "next, next"},
+            {DISPLAY_MODE_SMALL_WINDOW, L"small_window_pause", "small_window_pause"},
         };
-        for (const auto& [mode, button] : switches) {
+        for (const auto& [mode, button, effect] : buttons) {
             cover.window->SetWindowMode(mode);
             cover.Wake();
             cover.screen.DoubleClick(cover.At(button));
             desktop::WaitUntil([&] { return !cover.player->done.empty(); });
             desktop::RunFor(300);
-            CHECK(cover.player->Take() == std::string(button, button + std::wcslen(button)));
+            CHECK(cover.player->Take() == effect);
         }
     });
 }

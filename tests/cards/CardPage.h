@@ -8,6 +8,7 @@
 
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/main/StartUp.h"
+#include "ZQClient/ui/windows/SharedControls.h"
 #include "tests/desktop/Desktop.h"
 #include "tests/support/ClientThreads.h"
 #include "tests/support/StandIn.h"
@@ -79,8 +80,8 @@ private:
     static bool StartToolkit(const std::wstring& language)
     {
         const auto folder = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "resources/";
-        ui::UiResources::Startup(ui::TextUtil::MBCSToUnicode(folder.string()), {}, false, L"themes/default",
-                                 L"lang/" + language);
+        ui::UiResources::Startup(ui::TextUtil::MBCSToUnicode(folder.string()), CreateSharedControl, false,
+                                 L"themes/default", L"lang/" + language);
         startup::FillEnvironment();
         return true;
     }

@@ -45,12 +45,9 @@ void CRegisterWindow::ShowStep(int step)
 
 void CRegisterWindow::OnVerifyBtnClicked()
 {
-    if (code_is_sent_.HasUsed()) // each further code makes the one before worthless
-        return;
     if (CheckEmailFormat(email_edit_) && CheckPasswordLength())
         CDataCenter::GetInstance().RequestRegisterCheck(
-            TypedText(*email_edit_),
-            code_is_sent_.ToWeakCallback(AnswerTo(&CRegisterWindow::OnCheckEmailAccountResponse)));
+            TypedText(*email_edit_), Awaited(AnswerTo(&CRegisterWindow::OnCheckEmailAccountResponse)));
 }
 
 void CRegisterWindow::OnCheckEmailAccountResponse(const std::string& text)
@@ -58,7 +55,6 @@ void CRegisterWindow::OnCheckEmailAccountResponse(const std::string& text)
     bool has_account = false;
     const login::FormAnswer answer =
         login::ParseAccountCheck("CRegisterWindow::OnCheckEmailAccountResponse", text, has_account);
-    code_is_sent_.Cancel();
     if (!answer.good)
         ComplainOf(answer, email_edit_);
     else if (has_account)
@@ -71,16 +67,17 @@ void CRegisterWindow::SendCode()
 {
     if (email_edit_->GetTextLength() == 0)
         return;
-    CDataCenter::GetInstance().RequestRegisterCaptchaSend(
-        TypedText(*email_edit_),
-        code_is_sent_.ToWeakCallback(AnswerTo(&CRegisterWindow::OnSendEmailRegisterCodeResponse)));
+    const std::function<void(const std::string&)> then =
+        code_is_sent_.ToWeakCallback(AnswerTo(&CRegisterWindow::OnSendEmailRegisterCodeResponse));
+    // Nobody has to wait for the answer about a further code: that may be there sooner.
+    CDataCenter::GetInstance().RequestRegisterCaptchaSend(TypedText(*email_edit_),
+                                                          email_box_->IsVisible() ? Awaited(then) : then);
     StartCountDown();
 }
 
 void CRegisterWindow::OnSendEmailRegisterCodeResponse(const std::string& text)
 {
     const login::FormAnswer answer = login::JudgeFormAnswer("CRegisterWindow::OnSendEmailRegisterCodeResponse", text);
-    code_is_sent_.Cancel();
     if (answer.good)
         return ShowStep(1);
     StopCountDown();
@@ -90,9 +87,9 @@ void CRegisterWindow::OnSendEmailRegisterCodeResponse(const std::string& text)
 void CRegisterWindow::OnCommitBtnClicked()
 {
     if (CheckEmailFormat(email_edit_) && CheckPasswordLength() && CheckCode())
-        CDataCenter::GetInstance().RequestRegisterAndLogin(TypedText(*email_edit_), new_passwd_edit_->GetUTF8Text(),
-                                                           TypedText(*verify_code_edit_),
-                                                           AnswerTo(&CRegisterWindow::OnRegisterAndLoginResponse));
+        CDataCenter::GetInstance().RequestRegisterAndLogin(
+            TypedText(*email_edit_), new_passwd_edit_->GetUTF8Text(), TypedText(*verify_code_edit_),
+            Awaited(AnswerTo(&CRegisterWindow::OnRegisterAndLoginResponse)));
 }
 
 void CRegisterWindow::OnRegisterAndLoginResponse(const std::string& text)

@@ -5,6 +5,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/windows/FieldBox.h"
+#include "ZQClient/ui/windows/OffUntilAnswer.h"
 #include "ZQClient/ui/windows/Skin.h"
 
 namespace {
@@ -46,8 +47,11 @@ bool CResetPasswdWindow::InitSteps(std::vector<ui::RichEdit*> further_edits)
         return false;
     further_edits.insert(further_edits.end(), {verify_code_edit_, new_passwd_edit_});
     InitForm(warning, std::move(further_edits));
-    WhenClicked(*verify_btn_, [this] { Submit(); });
-    WhenClicked(*commit_btn_, [this] { Submit(); });
+    for (ui::Control* button : {verify_btn_, commit_btn_})
+        WhenClicked(*button, [this, button] {
+            ClearComplaint();
+            button == verify_btn_ ? OnVerifyBtnClicked() : OnCommitBtnClicked();
+        });
     WhenClicked(*back_, [this] { ShowStep(0); });
     WhenClicked(*resend_code_, [this] {
         ClearComplaint();
@@ -65,11 +69,12 @@ void CResetPasswdWindow::OnOpened()
 
 void CResetPasswdWindow::Submit()
 {
-    ClearComplaint();
-    if (verify_btn_->IsVisible())
-        OnVerifyBtnClicked();
-    else
-        OnCommitBtnClicked();
+    (verify_btn_->IsVisible() ? verify_btn_ : commit_btn_)->Activate();
+}
+
+std::function<void(const std::string&)> CResetPasswdWindow::Awaited(std::function<void(const std::string&)> on_answer)
+{
+    return OffUntilAnswer({verify_btn_, commit_btn_, back_}, std::move(on_answer));
 }
 
 // ---- The steps
@@ -153,7 +158,7 @@ void CResetPasswdWindow::OnVerifyBtnClicked()
         return;
     CDataCenter& service = CDataCenter::GetInstance();
     const std::string code = TypedText(*verify_code_edit_);
-    const auto then = AnswerTo(&CResetPasswdWindow::OnVerifyCodeResponse);
+    const auto then = Awaited(AnswerTo(&CResetPasswdWindow::OnVerifyCodeResponse));
     if (account_.type == AccountRecord::Email)
         service.RequestForgotCaptchaCheck(account_.account, code, then);
     else if (account_.type == AccountRecord::Phone)
@@ -178,7 +183,7 @@ void CResetPasswdWindow::OnCommitBtnClicked()
     CDataCenter& service = CDataCenter::GetInstance();
     const std::string code = TypedText(*verify_code_edit_);
     const std::string password = new_passwd_edit_->GetUTF8Text();
-    const auto then = AnswerTo(&CResetPasswdWindow::OnNewPasswdResponse);
+    const auto then = Awaited(AnswerTo(&CResetPasswdWindow::OnNewPasswdResponse));
     if (account_.type == AccountRecord::Email)
         service.RequestPasswordReset(account_.account, code, password, then);
     else if (account_.type == AccountRecord::Phone)

@@ -37,6 +37,8 @@ protected:
 
     bool InitSteps(std::vector<ui::RichEdit*> further_edits); // false when the layout lacks something
     void ShowButtonsOfStep(int step);
+    // For the request of a main button. Until the answer neither that nor the way back can be used.
+    std::function<void(const std::string&)> Awaited(std::function<void(const std::string&)> on_answer);
     void StartCountDown();
     void StopCountDown();
     bool CheckCode();

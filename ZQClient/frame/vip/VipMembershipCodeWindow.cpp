@@ -10,6 +10,7 @@
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/windows/FieldBox.h"
+#include "ZQClient/ui/windows/OffUntilAnswer.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
 
@@ -21,10 +22,10 @@ constexpr wchar_t kUsedBefore[] = L"STRID_VIP_REDEEM_ERR_2";
 
 void CZimZimVIPMembershipCodeWindow::InitWindow()
 {
-    if (!FindParts(GetRoot(), {{L"code_edit_box", field_}, {L"code_edit", edit_}}))
+    if (!FindParts(GetRoot(), {{L"code_edit_box", field_}, {L"code_edit", edit_}, {L"redeem_btn", redeem_}}))
         return;
-    WhenClicked(GetRoot(), L"redeem_btn", [this] { OnRedeemClicked(); });
-    When(*edit_, ui::EventType::Return, [this] { OnRedeemClicked(); });
+    WhenClicked(*redeem_, [this] { OnRedeemClicked(); });
+    When(*edit_, ui::EventType::Return, [this] { redeem_->Activate(); });
     WhenViewerChanges(*this, [this](const ViewerChange& change) { OnViewerChanged(change); });
 }
 
@@ -37,7 +38,8 @@ void CZimZimVIPMembershipCodeWindow::OnOpened()
 void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
 {
     may_be_added_ = true;
-    const auto on_answer = [this, alive = GetWeakFlag()](const std::string& answer) {
+    const std::uint64_t user = vip::GetViewer().userId;
+    const auto on_answer = [this, user, alive = GetWeakFlag()](const std::string& answer) {
         std::wstring refusal_id;
         const int days = pay::vip_pay_parser::IsSubmitVipSuccess(answer, refusal_id);
         const bool is_lost = data::WorthOf(answer) == data::Worth::Missing;
@@ -49,11 +51,13 @@ void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
             vip::AwaitTime();
         if (alive.expired())
             return;
-        may_be_added_ = may_be_added;
-        OnSubmitVipCodeResponse(days, refusal_id);
+        const bool is_own = vip::GetViewer().userId == user; // somebody else may have signed in
+        may_be_added_ = may_be_added && is_own;
+        if (is_own)
+            OnSubmitVipCodeResponse(days, refusal_id);
     };
-    CDataCenter::GetInstance().RequestSubmitVipCode(GetViewerToken(), {TypedText(*edit_), vip::GetViewer().userId},
-                                                    on_answer);
+    CDataCenter::GetInstance().RequestSubmitVipCode(GetViewerToken(), {TypedText(*edit_), user},
+                                                    OffUntilAnswer({redeem_}, on_answer));
 }
 
 void CZimZimVIPMembershipCodeWindow::OnViewerChanged(const ViewerChange& change)

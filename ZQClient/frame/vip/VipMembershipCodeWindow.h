@@ -5,8 +5,9 @@
 class CFieldBox;
 struct ViewerChange;
 namespace ui {
+class Control;
 class RichEdit;
-}
+} // namespace ui
 
 // Takes a code that is worth days of membership. Accepted: the service has added them.
 class CZimZimVIPMembershipCodeWindow : public CVipDialog {
@@ -24,6 +25,7 @@ private:
 
     CFieldBox* field_ = nullptr;
     ui::RichEdit* edit_ = nullptr;
+    ui::Control* redeem_ = nullptr;
     bool may_be_added_ = false; // though no answer has said so
     int days_ = 0;
 };

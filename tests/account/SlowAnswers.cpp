@@ -1,0 +1,157 @@
+#include <doctest/doctest.h>
+
+#include "ZQClient/frame/account/RegisterWindow.h"
+#include "ZQClient/frame/vip/VipMembershipCodeWindow.h"
+#include "tests/cards/CardPage.h"
+#include "uikit/controls/RichEdit.h"
+
+namespace {
+
+constexpr char kAddress[] = "mira@example.org";
+constexpr char kNewAddress[] = "una@example.org";
+
+// A window that asks the service something when its main button is clicked.
+struct Form {
+    Form(CardPage& page, CDialogWindow* form) : page(page), window(form)
+    {
+        REQUIRE(form->Open(page.window->GetHWND()));
+    }
+
+    ui::Control& operator[](const wchar_t* name) const { return *window->FindControl(name); }
+    void Fill(const wchar_t* edit, const std::string& text) const
+    {
+        dynamic_cast<ui::RichEdit&>((*this)[edit]).SetUTF8Text(text);
+    }
+    void FillInCodeFor(const std::string& address) const // which was sent
+    {
+        const std::string answer = page.service.Control("POST", "code", R"({"to": ")" + address + "\"}");
+        Fill(L"verify_code_edit", answer.substr(answer.find("\"code\":\"") + 8, 6));
+    }
+    void Pass(const wchar_t* button, const wchar_t* next) const
+    {
+        (*this)[button].Activate();
+        REQUIRE(desktop::WaitUntil([&] { return (*this)[next].IsVisible(); }));
+    }
+
+    CardPage& page;
+    ui::Ref<CDialogWindow> window;
+};
+
+std::size_t CountOf(const std::string& word, const std::string& text)
+{
+    std::size_t count = 0;
+    for (std::size_t at = text.find(word); at != std::string::npos; at = text.find(word, at + 1))
+        ++count;
+    return count;
+}
+
+Form CodeForPassword(CardPage& page)
+{
+    auto* window = new CResetPasswdWindow;
+    window->SetAccountInfo({.type = AccountRecord::Email, .account = kAddress});
+    Form form(page, window);
+    REQUIRE(desktop::WaitUntil([&] { return !dynamic_cast<ui::Label&>(form[L"intro_tip"]).GetText().empty(); }));
+    form.FillInCodeFor(kAddress);
+    return form;
+}
+
+Form NewPassword(CardPage& page)
+{
+    Form form = CodeForPassword(page);
+    form.Pass(L"verify_btn", L"commit_btn");
+    form.Fill(L"new_passwd_edit", "lantern7");
+    return form;
+}
+
+Form NewAddress(CardPage& page)
+{
+    Form form(page, new CRegisterWindow);
+    form.Fill(L"create_account_email_edit", kNewAddress);
+    form.Fill(L"new_passwd_edit", "quiet ferry 7");
+    return form;
+}
+
+Form CodeForAccount(CardPage& page)
+{
+    Form form = NewAddress(page);
+    form.Pass(L"verify_btn", L"commit_btn");
+    form.FillInCodeFor(kNewAddress);
+    return form;
+}
+
+Form MembershipCode(CardPage& page)
+{
+    Form form(page, new CZimZimVIPMembershipCodeWindow);
+    form.Fill(L"code_edit", "VEMO-30-SLOW");
+    return form;
+}
+
+} // namespace
+
+TEST_CASE(
+    "A button that has asked the service is off until the answer, whatever that is, and can then be pressed again")
+{
+    const struct {
+        std::string name;
+        Form (*open)(CardPage& page);
+        const wchar_t* button;
+        const wchar_t* edit;
+        const char* path;
+    } forms[] = {
+        {"the code for a password", CodeForPassword, L"verify_btn", L"verify_code_edit",
+         "/user/auth/pc/forgot/captcha/check"},
+        {"a new password", NewPassword, L"commit_btn", L"new_passwd_edit", "/user/auth/pc/pwd/reset"},
+        {"the check of an address", NewAddress, L"verify_btn", L"create_account_email_edit",
+         "/user/auth/pc/register/check"},
+        {"the code for an address", NewAddress, L"verify_btn", L"create_account_email_edit",
+         "/user/auth/pc/register/captcha/send"},
+        {"a new account", CodeForAccount, L"commit_btn", L"verify_code_edit", "/user/auth/pc/registerAndLogin"},
+        {"a membership code", MembershipCode, L"redeem_btn", L"code_edit", "/user/pc/vipcode/submitVipCode"},
+    };
+    CardPage::Run([&](CardPage& page) {
+        for (const auto& row : forms) {
+            CAPTURE(row.name);
+            page.service.Control("DELETE", "weather");
+            const Form form = row.open(page);
+            ui::Control& button = form[row.button];
+            const auto count_requests = [&] {
+                const std::string asked = page.service.Control("GET", std::string("requests?path=") + row.path);
+                return CountOf("\"path\"", asked);
+            };
+            page.service.Control("DELETE", "requests");
+            std::string rules;
+            for (const char* answer :
+                 {R"("delay": 400, "part": 0)", R"("delay": 1500, "code": "B0001")", R"("delay": 400)"})
+                rules += std::string(rules.empty() ? "[" : ",") + R"({"times": 1, "path": ")" + row.path + "\", " +
+                         answer + "}";
+            page.service.Control("POST", "weather", rules + "]");
+
+            for (int tabs = 0; form.window->GetFocusControl() != &button && tabs < 20; ++tabs) {
+                page.screen.Key("Tab");
+                desktop::RunFor(50);
+            }
+            page.screen.Key("Return");
+            REQUIRE(desktop::WaitUntil([&] { return !button.IsEnabled(); }));
+            page.screen.Key("Return");
+            REQUIRE(desktop::WaitUntil([&] { return button.IsEnabled(); }));
+            CHECK(count_requests() == 1);
+
+            desktop::RunFor(50);
+            page.screen.Key("Return"); // without looking for it again
+            REQUIRE(desktop::WaitUntil([&] { return !button.IsEnabled(); }));
+            auto& edit = dynamic_cast<ui::RichEdit&>(form[row.edit]);
+            edit.SetFocus();
+            edit.SetText(edit.GetText() + L" ");
+            page.screen.Key("Return");
+            desktop::RunFor(200);
+            CHECK(!button.IsEnabled());
+            REQUIRE(desktop::WaitUntil([&] { return button.IsEnabled(); }));
+            CHECK(count_requests() == 2);
+
+            button.Activate();
+            CHECK(!button.IsEnabled());
+            form.window->End(CDialogWindow::Cancelled); // before the answer
+        }
+        page.service.Control("DELETE", "weather");
+    });
+}

@@ -1,8 +1,10 @@
 #include <doctest/doctest.h>
 
 #include "ZQClient/frame/account/RegisterWindow.h"
+#include "ZQClient/frame/settings/SettingsWindow.h"
 #include "ZQClient/frame/vip/VipMembershipCodeWindow.h"
 #include "tests/cards/CardPage.h"
+#include "tests/support/FakeViewer.h"
 #include "uikit/controls/RichEdit.h"
 
 namespace {
@@ -153,5 +155,33 @@ TEST_CASE(
             form.window->End(CDialogWindow::Cancelled); // before the answer
         }
         page.service.Control("DELETE", "weather");
+    });
+}
+
+TEST_CASE("A switch of hidden content whose state is unknown can be clicked, which asks for it again")
+{
+    CardPage::Run([](CardPage& page) {
+        auto& viewer = *new FakeViewer; // the threads outlive the test
+        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        viewer.SignIn(page.service);
+        for (const std::string effect : {R"("code": "B0001")", R"("part": 0)"}) {
+            CAPTURE(effect);
+            page.service.Control("POST", "weather",
+                                 R"({"times": 1, "delay": 300, "path": "/user/pc/shield/getInfo", )" + effect + "}");
+            auto* window = new CSettingsWindow;
+            REQUIRE(window->Open(page.window->GetHWND()));
+            window->Refresh(false);
+            auto& hides = dynamic_cast<ui::CheckBox&>(*window->FindControl(L"block_lgbt"));
+            for (int question = 0; question < 2; ++question) {
+                CHECK(!hides.IsEnabled());
+                REQUIRE(desktop::WaitUntil([&] { return hides.IsEnabled(); }));
+                hides.Activate(); // the second one is a change, and waits for its own answer
+            }
+            CHECK(!hides.IsEnabled());
+            REQUIRE(desktop::WaitUntil([&] { return hides.IsEnabled(); }));
+            CHECK(window->FindControl(L"block_sex")->IsEnabled());
+            window->End(CDialogWindow::Cancelled);
+        }
+        viewer.token = "";
     });
 }

@@ -38,6 +38,9 @@ void CContentShields::OnShieldMsgResponse(const std::string& answer)
     const auto answered = setting::setting_parser::parse_shield_msg(answer);
     if (!answered) {
         LOG(ERROR) << "CSettingsWindow::OnShieldMsgResponse shield msg empty json.";
+        shieldRequestAnchor.reset(); // a click asks again
+        for (const Shield& shield : shields_)
+            shield.box->SetEnabled(true);
         return host_.on_error(data::WhyNot(answer));
     }
     for (const setting::ShieldInfo& info : *answered) {

@@ -35,5 +35,5 @@ private:
     const std::array<Shield, 2> shields_;
     Host host_;
     bool shieldChanged = false;
-    std::unique_ptr<nbase::SupportWeakCallback> shieldRequestAnchor; // none: nobody's shields were asked for
+    std::unique_ptr<nbase::SupportWeakCallback> shieldRequestAnchor; // none: a click asks for the shields first
 };

@@ -151,6 +151,16 @@ TEST_CASE("What nobody asked for waits while the viewer is elsewhere, in a dialo
         CHECK(shown == 1);
         menu->Hide();
         CHECK(desktop::WaitUntil([&] { return shown == 2; }));
+
+        Shell::Screen().MoveMouse({120, 120});
+        Shell::Screen().Press(); // and drags a scroll bar, perhaps
+        desktop::RunFor(50);
+        for (const auto show : {ShowUninvited, ShowOnceSeen, ShowOnceOnTop, ShowOnceLetGo})
+            show(shell.owner, [&] { ++shown; });
+        desktop::RunFor(kLook);
+        CHECK(shown == 2);
+        Shell::Screen().Release();
+        CHECK(desktop::WaitUntil([&] { return shown == 6; }));
     });
 }
 

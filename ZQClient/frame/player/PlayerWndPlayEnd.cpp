@@ -11,13 +11,14 @@ void CPlayerWndPlayEnd::OnEpisodeEnded()
     SetPlayState(PLAY_STATE_ENDED);
     SaveHistory(true);
     SendVideoPlay(true);
-    ShowByItself([this] {
+    const auto go_on = [this] {
         if (PlayNextEpisode(true))
             return;
         SetPlayState(PLAY_STATE_NO_NEXT_EPISODE);
         if (wish_.is_online)
             LookForNewEpisode();
-    });
+    };
+    ShowOnceLetGo(GetHWND(), going_on_.ToWeakCallback(go_on)); // not when the seek bar takes the viewer back
 }
 
 // One may have come out while this one played.
@@ -29,7 +30,7 @@ void CPlayerWndPlayEnd::LookForNewEpisode()
             return;
         drama_detail_ = std::move(detail);
         LoadSidebar(drama_detail_, wish_.episode_id);
-        ShowByItself([this] { PlayNextEpisode(true); });
+        ShowOnceLetGo(GetHWND(), going_on_.ToWeakCallback([this] { PlayNextEpisode(true); }));
     };
     CDataCenter::GetInstance().RequestDramaDetail(GetViewerToken(), wish_.category, wish_.drama_id,
                                                   request_.ToWeakCallback(on_detail));

@@ -26,7 +26,8 @@ protected:
 
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
-    int tries_ = 0; // since it last played on
+    int tries_ = 0;                    // since it last played on
+    nbase::WeakCallbackFlag going_on_; // once the viewer is there for it; another state ends the wait
 
 private:
     void OnTimeChanged(int position_ms, int duration_ms);
@@ -52,7 +53,6 @@ private:
     void KeepDefinition(); // which plays, for want of the wished one
     void PostponeDefinition();
 
-    nbase::WeakCallbackFlag going_on_; // as what the viewer has become
     player::ArrivalMeter arrivals_;
     std::uint64_t played_ms_ = 0;    // since the picture came
     std::uint64_t last_save_ms_ = 0; // of utility::time::GetAwakeTimeInMS, as the next one

@@ -44,6 +44,12 @@ bool IsOnTop(HWND window)
     return IsInFront(window) || (stays_on_top && IsOnScreen(window));
 }
 
+// A scroll bar, a seek bar, a window, a selection: what comes now would end that.
+bool IsDragging()
+{
+    return platform::IsKeyDownNow(VK_LBUTTON);
+}
+
 // Whoever has the caret in a field goes on typing after any pause.
 bool IsInField()
 {
@@ -55,7 +61,7 @@ void ShowWhen(bool (*may_show)(HWND), HWND over, std::function<void()> show)
 {
     if (!platform::IsWindow(over) || nbase::IsExpired(show))
         return;
-    if (may_show(over))
+    if (may_show(over) && !IsDragging())
         return ShowByItself(show);
     nbase::PostDelayedTaskToThread(
         uthread::UI, [=] { ShowWhen(may_show, over, show); }, kUntilNextLook);
@@ -76,7 +82,7 @@ bool IsInFront(HWND window)
 bool MayInterrupt(HWND window)
 {
     return IsInFront(window) && IsFree(window) && !CDropDownWindow::GetShown() && !IsInField() &&
-           platform::MillisecondsSinceKey() >= kPauseInTyping;
+           platform::MillisecondsSinceKey() >= kPauseInTyping && !IsDragging();
 }
 
 bool IsViewerHere()
@@ -106,6 +112,11 @@ void ShowOnceSeen(HWND over, std::function<void()> show)
 void ShowOnceOnTop(HWND window, std::function<void()> show)
 {
     ShowWhen(IsOnTop, window, std::move(show));
+}
+
+void ShowOnceLetGo(HWND window, std::function<void()> show)
+{
+    ShowWhen([](HWND) { return true; }, window, std::move(show));
 }
 
 void ShowOnceHere(std::function<void()> show)

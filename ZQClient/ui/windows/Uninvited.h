@@ -15,7 +15,7 @@ bool IsOnScreen(HWND window);
 bool IsInFront(HWND window);
 
 // Whether something may open over this window by itself now: it is in front, nothing else lies over it, no drop-down
-// either, and nobody types or is in a field.
+// either, nobody types or is in a field, and nothing is being dragged.
 bool MayInterrupt(HWND window);
 
 // Calls the function as soon as that is so: at once, or after a while. Never when the window has gone.
@@ -26,13 +26,15 @@ void ShowUninvited(HWND over, std::function<void()> show);
 void ShowOnceSeen(HWND over, std::function<void()> show);
 // The same for what goes on in the window itself: it is in front, or stays above the others.
 void ShowOnceOnTop(HWND window, std::function<void()> show);
+// The same for what follows on what the viewer sees or hears, as the next episode does.
+void ShowOnceLetGo(HWND window, std::function<void()> show);
 
 // The viewer is at some window of the client, a dialog too, and does not type. For what concerns whatever they do
 // there.
 bool IsViewerHere();
 void ShowOnceHere(std::function<void()> show);
 
-// Now: what follows on what the viewer sees, as the next episode does.
+// Now: what changes in what the viewer sees.
 void ShowByItself(const std::function<void()>& show);
 
 // While a function above shows something: a window that opens now comes by itself.

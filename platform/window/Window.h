@@ -164,15 +164,18 @@ void SetCapture(HWND window);
 void ReleaseCapture();
 HWND GetCapture();
 bool IsQuickClick(); // the last press came soon after another one in the same place
+// For half a second a press there concerns nobody: it was meant for what has just gone from there by itself.
+void IgnorePresses(const RECT& place);
 
 // One WM_MOUSEHOVER after the pointer has rested so long, and one WM_MOUSELEAVE; each must be asked for again.
 void TrackMouseLeave(HWND window);
 void TrackMouseHover(HWND window, int milliseconds = 400);
 
 POINT GetCursorPos();
-bool IsKeyDown(int key);    // as of the message that is handled now
-bool IsKeyDownNow(int key); // as of this moment
-int MillisecondsSinceKey(); // since one was last pressed in a window of this program, also for an input method
+bool IsKeyDown(int key);     // as of the message that is handled now
+bool IsKeyDownNow(int key);  // as of this moment
+int MillisecondsSinceKey();  // since one was last pressed in a window of this program, also for an input method
+int MillisecondsSinceMove(); // of the pointer over a window of this program
 std::uint32_t GetTickCount();
 
 enum class Cursor { Arrow, Hand, Text, SizeHorizontal, SizeVertical, SizeFalling, SizeRising, SizeAll, Wait, Hidden };

@@ -231,6 +231,24 @@ TEST_CASE("What a phone watches shows everywhere when the viewer is back, and ne
         CHECK_FALSE(viewer.service.WaitForRequest(e2e::kAddresses, 1, 3000));
 }
 
+TEST_CASE("The offer to watch on stays while the mouse is on its way over it")
+{
+    using Clock = std::chrono::steady_clock;
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    viewer.service.Control("watch", R"({"email": "mira@example.org", "id": 1003, "progress": 50, "episode": 2})");
+    e2e::Client client;
+    REQUIRE(viewer.reader.Find("mask_btn", kLong));
+    const auto came = Clock::now();
+    const POINT offer = e2e::MiddleOf(viewer.reader.Find("mask_btn"));
+    for (int step = 0; Clock::now() - came < std::chrono::milliseconds(5600); ++step) {
+        viewer.screen.MoveMouse({offer.x - step % 40, offer.y});
+        std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    }
+    viewer.screen.Click(offer);
+    CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1003", 2)));
+}
+
 TEST_CASE("What is deleted from the history is followed no more")
 {
     e2e::Viewer viewer;

@@ -337,6 +337,17 @@ TEST_CASE("Skipping is offered by position, until it is declined")
         cover.window->SetWindowMode(DISPLAY_MODE_NORMAL);
         cover.window->SetSkipMarks({0, 0, 580'000, 0}); // the last episode
         CHECK((offer_at(0) + offer_at(590'000)).empty());
+
+        // The titles end just when the mouse comes.
+        cover.window->SetSkipMarks({5000, 20000, 0, 0});
+        CHECK(!offer_at(19'000).empty());
+        cover.Point(L"skip_tip_btn");
+        CHECK(!offer_at(20'100).empty());
+        cover.player->Take();
+        cover.screen.Click(cover.At(L"skip_tip_btn"));
+        CHECK(desktop::WaitUntil([&] { return !cover.Find(L"skip_tip")->IsVisible(); }));
+        desktop::RunFor(600);
+        CHECK(cover.player->Take().empty());
     });
 }
 

@@ -1,10 +1,14 @@
 #include <doctest/doctest.h>
 
+#include <chrono>
+#include <optional>
+
 #include "ZQClient/core/ModalParentWindow.h"
 #include "ZQClient/ui/windows/CountDown.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/DropDownWindow.h"
 #include "ZQClient/ui/windows/LoadingCover.h"
+#include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/desktop/OtherProgram.h"
@@ -161,6 +165,53 @@ TEST_CASE("What nobody asked for waits while the viewer is elsewhere, in a dialo
         CHECK(shown == 2);
         Shell::Screen().Release();
         CHECK(desktop::WaitUntil([&] { return shown == 6; }));
+    });
+}
+
+TEST_CASE("What goes by itself stays while the mouse comes to it, and a click that is late for it hits nothing else")
+{
+    OnUi([](const Shell& shell) {
+        int clicks_below = 0;
+        When(*ui::Window::FromHandle(shell.owner)->FindControl(L"veil"), ui::EventType::ButtonDown,
+             [&] { ++clicks_below; });
+        std::optional<int> result;
+        POINT button;
+        const auto open = [&] {
+            result.reset();
+            auto* dialog = new Dialog;
+            REQUIRE(dialog->Open(shell.owner, [&](int given) { result = given; }));
+            desktop::RunFor(300); // it is laid out
+            button = GetScreenRect(*dialog->FindControl(L"close_btn")).GetCenter();
+            return dialog;
+        };
+        const auto end_after = [](Dialog* dialog, int milliseconds) {
+            EndAfter(*dialog, milliseconds, [dialog] { dialog->End(7); });
+        };
+        Shell::Screen().MoveMouse({120, 120});
+        end_after(open(), 800);
+        desktop::RunFor(600);
+        Shell::Screen().MoveMouse(button);
+        desktop::RunFor(700);
+        CHECK_FALSE(result);
+        Shell::Screen().Click(button);
+        CHECK(desktop::WaitUntil([&] { return result == CDialogWindow::Cancelled; }));
+
+        end_after(open(), 1500); // the mouse rests there
+        CHECK(desktop::WaitUntil([&] { return result == 7; }, 1900));
+        const auto ended = std::chrono::steady_clock::now();
+        desktop::RunFor(100);
+        Shell::Screen().Click(button);
+        desktop::RunFor(100);
+        if (std::chrono::steady_clock::now() - ended < std::chrono::milliseconds(450))
+            CHECK(clicks_below == 0);
+        desktop::RunFor(700);
+        clicks_below = 0;
+        Shell::Screen().Click(button);
+        CHECK(desktop::WaitUntil([&] { return clicks_below == 1; }));
+
+        end_after(open(), 300);
+        Shell::Screen().MoveMouse({120, 120}); // it has left
+        CHECK(desktop::WaitUntil([&] { return result == 7; }, 1500));
     });
 }
 

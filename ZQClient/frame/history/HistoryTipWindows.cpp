@@ -1,5 +1,6 @@
 #include "ZQClient/frame/history/HistoryTipWindows.h"
 
+#include <climits>
 #include <ranges>
 
 #include "ZQClient/core/LoginInterface.h"
@@ -16,7 +17,6 @@
 
 namespace {
 
-constexpr std::uintptr_t kShowTimer = 101;
 constexpr int kShowFor = 5000;
 
 // In usage events.
@@ -171,7 +171,7 @@ LRESULT CHistoryTipWindow::OnLButtonDown(UINT, WPARAM, LPARAM, bool& handled)
 
 void CContinueWatchTipWindow::InitWindow()
 {
-    linger_ = kShowFor;
+    linger_ = INT_MAX; // it has its own time
     if (!FindParts(GetRoot(), {{L"client", client_}}))
         return;
     WhenClicked(GetRoot(), L"close_btn", [this] { Hide(); });
@@ -206,19 +206,13 @@ void CContinueWatchTipWindow::Offer(const ui::Control& button)
     if (!ShowUnder(button))
         return;
     HoldClicks();
-    platform::SetTimer(GetHWND(), kShowTimer, kShowFor);
+    shows_.Cancel();
+    EndAfter(*this, kShowFor, shows_.ToWeakCallback([this] { Hide(); }));
 }
 
 void CContinueWatchTipWindow::OnHidden()
 {
-    platform::KillTimer(GetHWND(), kShowTimer);
-}
-
-LRESULT CContinueWatchTipWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
-{
-    if (message == WM_TIMER && wParam == kShowTimer)
-        return Hide(), 0;
-    return CHoldsClicks::HandleMessage(message, wParam, lParam);
+    shows_.Cancel();
 }
 
 LRESULT CContinueWatchTipWindow::OnLButtonDown(UINT, WPARAM, LPARAM, bool& handled)

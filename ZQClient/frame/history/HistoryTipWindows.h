@@ -58,8 +58,8 @@ protected:
     void InitWindow() override;
     void OnHidden() override;
     LRESULT OnLButtonDown(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
-    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
+    nbase::WeakCallbackFlag shows_;
     ui::Box* client_ = nullptr;
 };

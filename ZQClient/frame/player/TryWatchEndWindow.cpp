@@ -112,6 +112,7 @@ void CZimZimTryWatchEndWindow::RefreshLimitTime(std::int64_t seconds)
 void CZimZimTryWatchEndWindow::OnOfferEnded()
 {
     ShowOffer(false);
+    ShowByItself([this] { deaf_.Begin(); }); // the buttons have moved
     if (CPlayerInterface* player = GetPlayerInterface())
         player->ClearVipDiscountOffer();
 }

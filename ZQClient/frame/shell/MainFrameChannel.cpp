@@ -834,6 +834,7 @@ void CMainFrameChannel::ShowChannelNetDisconnectWnd(std::function<void()> try_ag
             return PositionNetDisconnectWnd(position, offset);
         });
     }
+    net_disconnect_goes_.Cancel();
     net_disconnect_window_->try_again = std::move(try_again);
     PlaceBeforeShowing(net_disconnect_window_->GetHWND());
     LayoutAttachedPopups();
@@ -846,7 +847,8 @@ void CMainFrameChannel::ShowChannelNetDisconnectWnd(std::function<void()> try_ag
 void CMainFrameChannel::HideChannelNetDisconnectWnd()
 {
     if (net_disconnect_window_)
-        net_disconnect_window_->ShowWindow(false, false);
+        EndByItself(*net_disconnect_window_,
+                    net_disconnect_goes_.ToWeakCallback([this] { net_disconnect_window_->ShowWindow(false, false); }));
 }
 
 int CMainFrameChannel::PositionNetDisconnectWnd(const WINDOWPOS* position, int offset)

@@ -139,4 +139,5 @@ private:
     std::uint64_t pages_refreshed_ = utility::time::GetTickCountInMS(); // all of them
 
     CChannelNetDisconnectPopWnd* net_disconnect_window_ = nullptr; // lives as long as the main window
+    nbase::WeakCallbackFlag net_disconnect_goes_;
 };

@@ -5,11 +5,10 @@
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
-#include "uikit/core/TimerQueue.h"
 
 namespace {
 
-constexpr unsigned kReminderStaysMs = 10'000;
+constexpr int kReminderStaysMs = 10'000;
 
 } // namespace
 
@@ -47,8 +46,7 @@ void CVipDialog::RaiseToast()
 
 void CVipExpiredRetainBigWnd::OnOpened()
 {
-    ui::TimerQueue::Instance()->AddTimer(
-        GetWeakFlag(), [this] { End(Cancelled); }, kReminderStaysMs);
+    EndAfter(*this, kReminderStaysMs, [this] { End(Cancelled); });
 }
 
 void CZimZimVIPSubscriptionMsgBox::InitWindow()

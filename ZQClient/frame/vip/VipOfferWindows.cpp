@@ -8,7 +8,7 @@ void CVipOfferWindow::CountDownTo(std::uint64_t end, ui::Label& label, ui::Contr
 {
     const auto show = [&label](std::int64_t seconds) { label.SetText(CCountDown::Format(seconds)); };
     // One that has ended already ends here too, while the window is still being made: hence the message.
-    const auto close = [this] { PostMessage(WM_CLOSE); };
+    const auto close = [this] { EndByItself(*this, [this] { PostMessage(WM_CLOSE); }); };
     box.SetVisible(end != 0 && count_down_.StartUntil(static_cast<std::int64_t>(end), show, close));
 }
 

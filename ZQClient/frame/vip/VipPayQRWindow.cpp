@@ -61,5 +61,5 @@ void CVipPayQRWindow::InitWindow()
             End(TimedOut);
     });
     WhenSomebodyElseSignsIn([this] { PostMessage(WM_CLOSE); }); // after the window in which they did
-    until_closed_.Start(kShowsMs, {}, [this] { End(TimedOut); });
+    until_closed_.Start(kShowsMs, {}, [this] { EndByItself(*this, [this] { End(TimedOut); }); });
 }

@@ -3,9 +3,12 @@
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/ui/player/PlayerClick.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/Uninvited.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 
 namespace {
 constexpr const char* kModule = "播放器提示";
+constexpr int kLongestStep = 3000; // milliseconds; a seek goes further
 } // namespace
 
 bool CPlayerSkipTip::Attach()
@@ -31,8 +34,10 @@ void CPlayerSkipTip::SetMarks(const Marks& marks)
 
 void CPlayerSkipTip::SetPosition(int position_ms)
 {
-    position_ms_ = position_ms;
-    Update();
+    const int step = position_ms - std::exchange(position_ms_, position_ms);
+    const bool plays_on = step >= 0 && step < kLongestStep;
+    if (!plays_on || offer_ == OFFER_NONE || FindOffer() != OFFER_NONE || MayGo(GetScreenRect(*this)))
+        Update();
 }
 
 void CPlayerSkipTip::SetAllowed(bool allowed)
@@ -69,5 +74,7 @@ void CPlayerSkipTip::OnSkip()
     if (!player || offer_ == OFFER_NONE)
         return;
     SendPlayerClick(offer_ == OFFER_INTRO ? "跳过片头" : "跳过片尾", kModule);
+    if (FindOffer() != offer_) // the titles have just ended
+        return Update();
     player->EpisodeListAction(offer_, 0);
 }

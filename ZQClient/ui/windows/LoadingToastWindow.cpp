@@ -2,6 +2,7 @@
 
 #include "ZQClient/ui/windows/NothingWindow.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Button.h"
 
@@ -27,6 +28,15 @@ void CLoadingToastWindow::InitWindow()
     close->SetFadeVisible(closable_);
     tip->SetTextId(text_id_);
     tip->SetFadeVisible(!text_id_.empty());
+}
+
+// It goes at any moment, and the click for its button would hit what was waited for.
+LRESULT CLoadingToastWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
+{
+    const ui::Control* close = closable_ && message == WM_SHOWWINDOW && !wParam ? FindControl(L"close_btn") : nullptr;
+    if (close)
+        platform::IgnorePresses(GetScreenRect(*close));
+    return WindowImplBaseSysCmdCloseThis::HandleMessage(message, wParam, lParam);
 }
 
 // Who closes one that can't be closed closes the window that waits.

@@ -27,6 +27,7 @@ public:
 protected:
     void InitWindow() override;
     HWND GetCloseParent(HWND window) const override;
+    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT OnKeyDown(UINT message, WPARAM key, LPARAM lParam, bool& handled) override;
 

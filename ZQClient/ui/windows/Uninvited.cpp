@@ -12,7 +12,7 @@
 #include "platform/window/Dialogs.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/RichEdit.h"
-#include "uikit/core/Window.h"
+#include "uikit/core/TimerQueue.h"
 
 namespace {
 
@@ -21,6 +21,8 @@ using namespace std::chrono_literals;
 constexpr int kPauseInTyping = 3000; // milliseconds
 constexpr auto kUntilNextLook = 1s;
 constexpr auto kDeafFor = 500ms;
+constexpr int kOnItsWay = 1000; // milliseconds in which a hand that has come clicks
+constexpr int kStaysOn = 2000;
 
 bool is_uninvited = false;
 
@@ -128,6 +130,30 @@ void ShowOnceHere(std::function<void()> show)
 bool IsUninvited()
 {
     return is_uninvited;
+}
+
+void EndAfter(ui::Window& window, int milliseconds, std::function<void()> end)
+{
+    ui::TimerQueue::Instance()->AddTimer(
+        window.GetWeakFlag(), [&window, end = std::move(end)] { EndByItself(window, end); },
+        static_cast<unsigned>(milliseconds));
+}
+
+void EndByItself(ui::Window& window, std::function<void()> end)
+{
+    if (nbase::IsExpired(end))
+        return;
+    if (platform::IsWindowVisible(window.GetHWND()) && !MayGo(GetContentRect(window.GetHWND())))
+        return EndAfter(window, kStaysOn, std::move(end));
+    end();
+}
+
+bool MayGo(const ui::UiRect& place)
+{
+    if (platform::MillisecondsSinceMove() < kOnItsWay && place.Contains(platform::GetCursorPos()))
+        return false;
+    platform::IgnorePresses(place);
+    return true;
 }
 
 // Nothing begins for a window that the viewer has asked for, or that comes back with its owner.

@@ -5,6 +5,7 @@
 
 #include "platform/window/Types.h"
 #include "platform/window/Window.h"
+#include "uikit/core/Window.h"
 
 // What nobody asked for (news, prompts, offers, reminders, the end of a trial) waits until the viewer is at its window.
 // It never takes the screen or the keys from a film, from another program or from what is being typed.
@@ -39,6 +40,12 @@ void ShowByItself(const std::function<void()>& show);
 
 // While a function above shows something: a window that opens now comes by itself.
 bool IsUninvited();
+
+// What shows for a while only and can be clicked ends by these. It stays for two more seconds while the mouse is on its
+// way over it, and for half a second after its end a click there does nothing: it would hit what lies below.
+void EndAfter(ui::Window& window, int milliseconds, std::function<void()> end);
+void EndByItself(ui::Window& window, std::function<void()> end);
+bool MayGo(const ui::UiRect& place); // for a part of a window, which asks again
 
 // For half a second after it has come by itself a window hears no click and no key: they were on their way to what was
 // there before.

@@ -18,6 +18,7 @@ constexpr Time SlowClickTime = 600; // of the slowest hand
 constexpr int DoubleClickDistance = 4;
 constexpr int SlowClickDistance = 10;
 constexpr int HoverDistance = 4;
+constexpr int LateFor = 500; // milliseconds
 constexpr int WheelNotch = 120;
 
 HWND capture = nullptr;
@@ -38,6 +39,10 @@ struct Click {
 } last_click;
 bool is_stray = false; // the button that is held
 bool is_quick = false; // it followed another press at once
+
+std::int64_t last_move = 0; // as NowMilliseconds has it
+RECT ignored;
+std::int64_t ignored_until = 0;
 
 struct Hover {
     HWND window = nullptr;
@@ -101,6 +106,11 @@ bool FollowsLastClick(const XButtonEvent& event, Time since, Time longest, int d
            std::abs(event.y_root - last_click.place.y) <= distance;
 }
 
+bool IsTooLate(POINT press)
+{
+    return NowMilliseconds() < ignored_until && Contains(ignored, press);
+}
+
 UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
 {
     const bool left = event.button == Button1;
@@ -118,6 +128,9 @@ UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
             return left ? WM_NCLBUTTONUP : WM_NULL;
         return left ? WM_LBUTTONUP : WM_RBUTTONUP;
     }
+    is_stray = IsTooLate({event.x_root, event.y_root});
+    if (is_stray)
+        return WM_NULL;
     // With the first click a window has closed or another one opened there. Nobody has chosen what lies there now.
     const bool is_same_window = last_click.window == record->handle;
     const bool again = is_same_window && !last_click.is_second &&
@@ -237,6 +250,8 @@ bool TranslateMouse(XEvent& event, MSG& message)
     const bool button = event.type == ButtonPress || event.type == ButtonRelease;
     pointer = crossing ? POINT{event.xcrossing.x_root, event.xcrossing.y_root}
                        : POINT{event.xbutton.x_root, event.xbutton.y_root};
+    if (event.type == MotionNotify)
+        last_move = NowMilliseconds();
     GetServer().last_event_time = crossing ? event.xcrossing.time : event.xbutton.time;
     const unsigned state = StateAfter(event);
     SetModifiers(state);
@@ -302,7 +317,7 @@ HWND FindTouched(const XEvent& press)
 {
     pointer = {press.xbutton.x_root, press.xbutton.y_root};
     GetServer().last_event_time = press.xbutton.time;
-    const Target target = capture ? Target() : FindTarget(FindSource(press), pointer);
+    const Target target = capture || IsTooLate(pointer) ? Target() : FindTarget(FindSource(press), pointer);
     if (!target.record || target.hit != HTCLIENT)
         return nullptr;
     ActivateByClick(target.record);
@@ -353,6 +368,17 @@ HWND GetCapture()
 bool IsQuickClick()
 {
     return is_quick;
+}
+
+void IgnorePresses(const RECT& place)
+{
+    ignored = place;
+    ignored_until = NowMilliseconds() + LateFor;
+}
+
+int MillisecondsSinceMove()
+{
+    return static_cast<int>(std::min<std::int64_t>(NowMilliseconds() - last_move, INT_MAX));
 }
 
 void TrackMouseLeave(HWND window)

@@ -116,6 +116,25 @@ TEST_CASE("Favourites are deleted while the service fails once")
     CHECK(Holds(viewer, kFavourites, 2));
 }
 
+TEST_CASE("What is deleted while a list of before is on its way goes all the same")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    Keep(viewer, "reserved", 3);
+    Client client;
+    OpenModule(viewer, "subscribe");
+    Use(viewer, "launched");
+    REQUIRE(Holds(viewer, kLaunched, 3));
+    viewer.service.Spoil(R"({"path": "/user/behavior/pc/reserve/myReserveList", "times": 1, "delay": 6000})");
+    Use(viewer, "account_mgr");
+    Use(viewer, "subscribe");
+    Use(viewer, "edit");
+    ClickCard(viewer, kLaunched, 0);
+    DeleteTicked(viewer, 1);
+    REQUIRE(viewer.service.WaitForRequest("/user/behavior/pc/reserve/cancelBatch"));
+    CHECK(Holds(viewer, kLaunched, 2));
+}
+
 TEST_CASE("Who could not be signed in yet is not told that they have no favourites")
 {
     Viewer viewer;

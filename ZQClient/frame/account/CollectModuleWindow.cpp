@@ -117,8 +117,9 @@ void CCollectModuleWindow::DeleteSelected()
         GetLoginInterface()->GetToken(), request,
         ToWeakCallback([this, cards, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
             owner_->SetDeleting(false);
-            if (!shown.expired())
-                OnDeleteResponse(answer, cards);
+            if (shown.expired()) // by a list that may be from before
+                return Refresh(false, false);
+            OnDeleteResponse(answer, cards);
         }));
 }
 

@@ -117,8 +117,9 @@ void CSubscribeModuleWindow::DeleteTicked()
         GetLoginInterface()->GetToken(), ids,
         ToWeakCallback([this, cards, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
             edit_bar_.SetDeleting(false);
-            if (!shown.expired())
-                OnDeleteResponse(answer, cards);
+            if (shown.expired()) // by a list that may be from before
+                return Refresh(false, false);
+            OnDeleteResponse(answer, cards);
         }));
 }
 

@@ -182,3 +182,14 @@ TEST_CASE("In Arabic the whole window is mirrored")
     CHECK(viewer.reader.Find("main_close_btn").Place().left < window.left + 100);
     CHECK(viewer.reader.Find("title").Place().left > (window.left + window.right) / 2);
 }
+
+TEST_CASE("What the viewer follows stands in the navigation bar before the first page does, on a slow line too")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    viewer.service.Control("watch", R"({"email": "mira@example.org", "id": 1001, "progress": 50, "episode": 2})");
+    viewer.service.Spoil(R"({"path": "*", "delay": 700})");
+    e2e::Client client;
+    REQUIRE(viewer.reader.Find("poster", 60000));
+    CHECK(viewer.reader.Find("navigator_99999999", 0));
+}

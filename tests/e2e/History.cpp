@@ -130,7 +130,7 @@ TEST_CASE("A title that was watched on elsewhere goes on there, though this mach
     e2e::Client client;
     REQUIRE(e2e::WaitUntil([] { return CountRows("EPISODE_SORT=1") == 1; }, kLong));
     watch_elsewhere("3");
-    REQUIRE((viewer.reader.Find("navigator_99999999", kLong) && viewer.Click("navigator_99999999")));
+    REQUIRE(e2e::OpenFollowing(viewer));
     REQUIRE((viewer.reader.Find("row_title", kLong) && viewer.Click("desc")));
     REQUIRE(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1001", 3)));
     CHECK(e2e::ClockOf(viewer) >= 49);
@@ -202,7 +202,7 @@ TEST_CASE("What a phone watches shows everywhere when the viewer is back, and ne
     REQUIRE(viewer.service.WaitForRequest(kHistory + "getBingeWatching", 1, kLong)); // nothing is followed
     watch_on_phone(1001, 1);
     come_back();
-    REQUIRE((viewer.reader.Find("navigator_99999999", kLong) && viewer.Click("navigator_99999999")));
+    REQUIRE(e2e::OpenFollowing(viewer));
     REQUIRE(follows({"1"}));
     watch_on_phone(1003, 2);
     watch_on_phone(1001, 7);
@@ -260,7 +260,7 @@ TEST_CASE("What is deleted from the history is followed no more")
     const auto follows = [&](std::size_t count) {
         return e2e::WaitUntil([&] { return e2e::TextsIn(viewer, "card_container", "title").size() == count; }, kLong);
     };
-    REQUIRE((viewer.reader.Find("navigator_99999999", kLong) && viewer.Click("navigator_99999999")));
+    REQUIRE(e2e::OpenFollowing(viewer));
     REQUIRE(follows(2));
     REQUIRE(OpenHistory(viewer));
     REQUIRE(viewer.reader.Find("title_text_1", kLong));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "tests/e2e/AccountSteps.h"
+#include "tests/e2e/Pages.h"
 #include "tests/e2e/Searching.h"
 #include "tests/e2e/SignIn.h"
 
@@ -146,7 +147,7 @@ TEST_CASE("Recommendations for what the viewer follows are asked for again when 
     viewer.service.Spoil(
         R"({"path": "/cms/pc/movieDrama/bingeWatchingLikeList", "times": 1, "delay": 5200, "part": 0})");
     e2e::Client client;
-    Open(viewer, "navigator_99999999");
+    REQUIRE(e2e::OpenFollowing(viewer));
     const desktop::Element title = viewer.reader.Find("row_title", kLong);
     REQUIRE(title);
     REQUIRE(viewer.reader.Find("label2", kLong)); // "Try again"

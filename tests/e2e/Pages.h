@@ -1,6 +1,8 @@
 #pragma once
 
+#include <chrono>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -39,6 +41,14 @@ inline POINT MiddleOf(const desktop::Element& element)
 {
     const RECT place = element.Place();
     return {(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+}
+
+// No click counts while the bar makes room for it.
+inline bool OpenFollowing(Viewer& viewer)
+{
+    const bool is_there = bool(viewer.reader.Find("navigator_99999999", 2 * kLong));
+    std::this_thread::sleep_for(std::chrono::milliseconds(700));
+    return is_there && viewer.Click("navigator_99999999");
 }
 
 } // namespace e2e

@@ -94,7 +94,7 @@ constexpr Endpoint kFavoritesDelete{Post, "/user/behavior/pc/favorites/delete"};
 constexpr Endpoint kFavoritesFindNew{Post, "/user/behavior/pc/favorites/findNew"};
 constexpr Endpoint kIsFavorites{Post, "/user/behavior/pc/favorites/isFavorites"};
 constexpr Endpoint kBingeWatching{Get, "/user/behavior/pc/history/getBingeWatching"};
-constexpr Endpoint kIsBingeWatching{Get, kBingeWatching.path, kUnawaited};
+constexpr Endpoint kIsBingeWatching{Get, kBingeWatching.path, NET_CHANNEL}; // beside the first page
 constexpr Endpoint kBingeWatchingLikeList{Post, "/cms/pc/movieDrama/bingeWatchingLikeList"};
 constexpr Endpoint kLikeList{Post, "/cms/pc/movieDrama/likeList"};
 

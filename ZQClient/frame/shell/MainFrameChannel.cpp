@@ -54,6 +54,7 @@ constexpr int kCaptionHeight = 64;
 
 constexpr auto kBetweenRows = 30ms; // time to draw what is seen
 constexpr auto kBetweenQuestions = 30s;
+constexpr auto kClicksRest = 500ms;
 constexpr std::uint64_t kPagesLast = 4 * 3600 * 1000; // milliseconds in which the viewer misses nothing
 
 constexpr wchar_t kNavigatorGroup[] = L"channel_navigator_group";
@@ -110,9 +111,8 @@ void SendErrorEvent(const char* type)
 
 void CMainFrameChannel::RequestChannelNavigatorData(StartStep::Then then)
 {
-    const std::string token = GetToken();
     CDataCenter::GetInstance().RequestNavigationBar(
-        token.empty() ? GetStoredToken() : token,
+        GetOwnToken(),
         ToWeakCallback([this, then](const std::string& answer, const std::map<std::string, std::string>& headers) {
             then(OnChannelNavigatorDataResponse(answer, headers));
         }));
@@ -780,7 +780,7 @@ void CMainFrameChannel::RefreshOldPages()
 
 void CMainFrameChannel::OnOtherViewer()
 {
-    ShowFollowingOption(false);
+    ShowFollowingOption(IsLoggedIn() && follower_ == GetToken());
     ReloadAllPages(GetStoredToken().empty()); // silently when the start has restored the sign-in
 }
 
@@ -795,6 +795,11 @@ void CMainFrameChannel::ShowFollowingOption(bool show)
 {
     if (!following_option_)
         return;
+    if (show && !following_option_->IsOwnVisible()) {
+        // The entries below make room: a click that is on its way to one must not hit another.
+        channel_list_box_->SetMouseChildEnabled(false);
+        RunLater(kClicksRest, [this] { channel_list_box_->SetMouseChildEnabled(true); });
+    }
     following_option_->SetVisible(show);
     if (show || !following_option_->IsSelected())
         return;
@@ -803,20 +808,23 @@ void CMainFrameChannel::ShowFollowingOption(bool show)
             return static_cast<ui::Option*>(option)->Selected(true, true);
 }
 
+// At the start already before it is known who that is, so that the entry comes before the first page.
 void CMainFrameChannel::AskForFollowing()
 {
-    const std::string token = GetToken();
+    const std::string token = GetOwnToken();
     if (token.empty() || !following_option_ || following_option_->IsOwnVisible())
         return;
     CDataCenter::GetInstance().RequestBingeWatchingForPlayer(
         token, ToWeakCallback([this, token](const std::string& answer) {
-            if (token != GetToken())
+            if (token != GetOwnToken())
                 return;
             if (data::WorthOf(answer) == data::Worth::Missing)
                 return RunLater(kBetweenQuestions, [this] { AskForFollowing(); });
             const auto followed = channel::following_relate_list_parser::ParseFollowingListData(answer);
-            if (followed && !followed->empty())
-                ShowFollowingOption(true);
+            if (!followed || followed->empty())
+                return;
+            follower_ = token;
+            ShowFollowingOption(IsLoggedIn());
         }));
 }
 

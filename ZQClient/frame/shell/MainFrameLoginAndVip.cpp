@@ -192,6 +192,11 @@ std::string CMainFrameLoginAndVip::GetStoredToken()
     return WithViewer([](const Viewer& viewer) { return viewer.stored_token; });
 }
 
+std::string CMainFrameLoginAndVip::GetOwnToken()
+{
+    return IsLoggedIn() ? GetToken() : GetStoredToken();
+}
+
 bool CMainFrameLoginAndVip::IsVip()
 {
     return GetUserInfo().userVipInfo.IsMember();
@@ -213,7 +218,7 @@ void CMainFrameLoginAndVip::RefreshUserInfo(bool force, int retry_window_ms)
     if (!force && last_refresh_ && now - last_refresh_ < kBetweenRefreshes)
         return;
     // A sign-in that could not be restored for want of an answer is restored now.
-    const std::string token = IsLoggedIn() ? GetToken() : GetStoredToken();
+    const std::string token = GetOwnToken();
     if (token.empty() || sign_out_.HasUsed() || (!IsLoggedIn() && IsLoginWindowVisible()))
         return;
     last_refresh_ = now;

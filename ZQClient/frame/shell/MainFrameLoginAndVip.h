@@ -60,6 +60,7 @@ protected:
     // The service has said who is signed in; it is asked with each film, too.
     virtual void DoLoginSucceed(bool request_vip);
     virtual int GetPersonalCenterModule() const = 0;
+    std::string GetOwnToken(); // also while the start has yet to restore the sign-in
 
 private:
     // What other threads read too. Written on the UI thread.

@@ -99,6 +99,52 @@ TEST_CASE("Only the answer to the newest load is shown")
     });
 }
 
+TEST_CASE("A load of two steps ends with the second: until then its toast stays, and nothing is up to date")
+{
+    ClientThreads::Start();
+    ClientThreads::OnUi([] {
+        MainWindow& window = TheMainWindow();
+        std::vector<CPageLoad::Answer> asked;
+        int failures = 0;
+        auto page = std::make_unique<CPageLoad>();
+        const auto start = [&](bool with_toast, CPageLoad::Show show) {
+            window.tip.clear();
+            page->Start({.ask = [&](CPageLoad::Answer answer) { asked.push_back(std::move(answer)); },
+                         .show = std::move(show),
+                         .fail = [&] { ++failures; },
+                         .with_toast = with_toast,
+                         .announce_newest = true});
+        };
+        const auto show = [](const std::string&) { return true; };
+        const auto reply = [&](const std::string& answer) {
+            const CPageLoad::Answer to = asked.back(); // it may ask for more
+            to(answer);
+        };
+
+        for (const bool titles_come : {false, true}) {
+            start(true, [&](const std::string&) { return start(true, show), true; });
+            reply(Good("filters"));
+            CHECK(window.toast);
+            CHECK(window.tip.empty());
+            reply(titles_come ? Good("titles") : R"({"code": "A0404", "msg": "No"})");
+            CHECK_FALSE(window.toast);
+            CHECK(window.tip == (titles_come ? L"STRID_CUR_IS_NEWEST" : L""));
+            CHECK(failures == 1);
+        }
+
+        // Nobody waits for the second step.
+        start(true, [&](const std::string&) { return start(false, show), true; });
+        reply(Good("filters"));
+        CHECK_FALSE(window.toast);
+        CHECK(window.tip.empty());
+
+        // The page is left.
+        start(true, [&](const std::string&) { return page.reset(), true; });
+        reply(Good("filters"));
+        CHECK_FALSE(window.toast);
+    });
+}
+
 TEST_CASE("A refusal is a failure, not an empty page")
 {
     ClientThreads::Start();

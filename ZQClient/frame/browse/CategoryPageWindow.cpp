@@ -52,9 +52,9 @@ void CCategoryPageWindow::ArrangeCards(int width)
 
 void CCategoryPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
-    const auto show = [this, announce_newest](auto channels) {
+    const auto show = [=, this](auto channels) {
         ShowFilters(std::move(channels));
-        LoadTitles(announce_newest);
+        LoadTitles(show_toast, announce_newest);
     };
     Load([](CPageLoad::Answer answer) { CDataCenter::GetInstance().RequestScreenCondition(GetViewerToken(), answer); },
          WhatIsReadBy(ParseFilter, show), show_toast, announce_newest);
@@ -183,7 +183,7 @@ void CCategoryPageWindow::LoadOtherTitles()
     ForgetContent();
     summary_->SetUTF8Text(filters_.GetSummary());
     PlaceFilters(fixed_container_);
-    LoadTitles(false);
+    LoadTitles(false, false);
 }
 
 void CCategoryPageWindow::Clear()
@@ -195,7 +195,7 @@ void CCategoryPageWindow::Clear()
 }
 
 // As many as there are: the viewer may be anywhere among them.
-void CCategoryPageWindow::LoadTitles(bool announce_newest)
+void CCategoryPageWindow::LoadTitles(bool show_toast, bool announce_newest)
 {
     if (filters_.GetChannels().empty()) {
         LOG(ERROR) << "CCategoryPageWindow::LoadTitles parse filter get empty list.";
@@ -215,7 +215,7 @@ void CCategoryPageWindow::LoadTitles(bool announce_newest)
         [all](CPageLoad::Answer answer) {
             CDataCenter::GetInstance().RequestScreenList(GetViewerToken(), all, std::move(answer));
         },
-        WhatIsReadBy(ParseFilteredDrama, show), false, announce_newest);
+        WhatIsReadBy(ParseFilteredDrama, show), show_toast, announce_newest);
 }
 
 void CCategoryPageWindow::LoadNextPage()

@@ -38,7 +38,7 @@ private:
 
     // ---- Titles
     void LoadOtherTitles();
-    void LoadTitles(bool announce_newest); // in place of those that are there
+    void LoadTitles(bool show_toast, bool announce_newest); // in place of those that are there
     void LoadNextPage();
     void Clear();
     CAlbumBox* AddCard(ui::Box& row, std::size_t index) const;

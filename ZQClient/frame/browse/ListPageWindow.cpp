@@ -86,7 +86,7 @@ void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, CPageLoad
                          LayOutNow(*this);
                          client_->SetScrollPosY(place);
                      }
-                     return !announce_newest || has_content_ || load_.IsRunning();
+                     return !announce_newest || has_content_;
                  },
                  .fail = fail,
                  .give_up = give_up,

@@ -53,7 +53,8 @@ void CPageLoad::Ask()
 
 void CPageLoad::OnAnswer(const std::string& answer)
 {
-    // Showing the answer may start the next load, or destroy the page.
+    // Showing the answer may start the next step, or destroy the page.
+    const nbase::WeakFlag page = GetWeakFlag();
     std::unique_ptr<Load> load = std::move(load_);
     const Steps& steps = load->steps;
     const data::Worth worth = data::WorthOf(answer, steps.success);
@@ -66,10 +67,15 @@ void CPageLoad::OnAnswer(const std::string& answer)
                                        is_late ? kBetweenUnaskedTries : kBeforeNextTry);
         return;
     }
+    CMainInterface* main = GetMainInterface();
+    if (shown && !page.expired() && load_) {
+        if (main && load->has_toast && !load_->has_toast)
+            main->CloseLoadingToast();
+        return;
+    }
     if (has_failed && steps.fail)
         steps.fail();
 
-    CMainInterface* main = GetMainInterface();
     if (main && has_failed && steps.announce_newest)
         main->DropLastRefreshRecord();
     if (!main || !load->has_toast)

@@ -17,8 +17,10 @@
 //                  .fail = [this] { ShowFailure(); },
 //                  .with_toast = true});
 //
-// Only the load started last counts: what an earlier one asked for is dropped when it comes. UI thread.
-class CPageLoad {
+// Only the load started last counts: what an earlier one asked for is dropped when it comes. One that is started while
+// an answer is shown is the next step of the same load: it takes the toast over, and how it ends is how the load ends.
+// UI thread.
+class CPageLoad : nbase::SupportWeakCallback {
 public:
     using Answer = std::function<void(const std::string& answer)>;
     // False when there was nothing to show. Without a result the answer could not be read, and counts as missing.
@@ -36,7 +38,7 @@ public:
         bool is_unasked = false;      // newer content for a page that has some
     };
 
-    ~CPageLoad() { Stop(); }
+    ~CPageLoad() override { Stop(); }
 
     void Start(Steps steps);
     void Stop(); // without a word

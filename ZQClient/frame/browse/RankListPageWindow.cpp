@@ -39,12 +39,13 @@ std::function<void(CPageLoad::Answer)> CRankListPageWindow::RequestRankList(int 
 void CRankListPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
     Load(RequestRankList(0),
-         WhatIsReadBy(ParseRankListData, [=, this](const auto& lists) { OnAllLists(lists, announce_newest); }),
+         WhatIsReadBy(ParseRankListData,
+                      [=, this](const auto& lists) { OnAllLists(lists, show_toast, announce_newest); }),
          show_toast, announce_newest);
 }
 
 // The viewer's tab stays. Only the first list is sure to come with its titles.
-void CRankListPageWindow::OnAllLists(const std::vector<RankListStruct>& lists, bool announce_newest)
+void CRankListPageWindow::OnAllLists(const std::vector<RankListStruct>& lists, bool show_toast, bool announce_newest)
 {
     tag_box_->RemoveAll();
     tag_box_->SetVisible(lists.size() > 1);
@@ -60,7 +61,7 @@ void CRankListPageWindow::OnAllLists(const std::vector<RankListStruct>& lists, b
         AddTab(list, &list == &*chosen);
     tag_ = {chosen->rankingId, chosen->cnTitle};
     if (chosen->rankingId > 0 && (chosen != lists.begin() || chosen->rankingContents.empty()))
-        LoadList(announce_newest);
+        LoadList(show_toast, announce_newest);
     else
         ShowList(*chosen);
 }
@@ -82,16 +83,16 @@ void CRankListPageWindow::SelectTag(TagInfo tag)
     tag_ = tag;
     SetEntries({});
     ForgetContent();
-    LoadList(false);
+    LoadList(false, false);
 }
 
-void CRankListPageWindow::LoadList(bool announce_newest)
+void CRankListPageWindow::LoadList(bool show_toast, bool announce_newest)
 {
     const auto show = [this, id = tag_->id](const auto& lists) {
         const auto list = std::ranges::find(lists, id, &RankListStruct::rankingId);
         ShowList(list == lists.end() ? RankListStruct() : *list);
     };
-    Load(RequestRankList(tag_->id), WhatIsReadBy(ParseRankListData, show), false, announce_newest);
+    Load(RequestRankList(tag_->id), WhatIsReadBy(ParseRankListData, show), show_toast, announce_newest);
 }
 
 void CRankListPageWindow::ShowList(const RankListStruct& list)

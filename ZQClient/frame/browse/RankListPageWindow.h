@@ -28,10 +28,10 @@ private:
     void ArrangeCards(int width) override;
 
     std::function<void(CPageLoad::Answer)> RequestRankList(int ranking_id) const; // 0: all of them
-    void OnAllLists(const std::vector<channel::RankListStruct>& lists, bool announce_newest);
+    void OnAllLists(const std::vector<channel::RankListStruct>& lists, bool show_toast, bool announce_newest);
     void AddTab(const channel::RankListStruct& list, bool selected);
     void SelectTag(TagInfo tag);
-    void LoadList(bool announce_newest); // of the chosen tab
+    void LoadList(bool show_toast, bool announce_newest); // of the chosen tab
     void ShowList(const channel::RankListStruct& list);
     void SetEntries(std::vector<channel::RankContentStruct> entries);
     CAlbumBox* AddCard(ui::Box& row, std::size_t index) const;

@@ -6,6 +6,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/data/login/LoginStruct.h"
+#include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
 #include "ZQClient/ui/windows/SharedControls.h"
@@ -76,10 +77,13 @@ void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
 {
     if (!client_)
         return;
-    if (!GetLoginInterface()->IsLoggedIn()) {
+    if (CLoginInterface* login = GetLoginInterface(); !login->IsLoggedIn()) {
         LOG(INFO) << "CHistoryModuleWindow::RequestHistoryData nobody is signed in.";
+        // Who could not be asked for yet may have more on other devices.
+        const bool is_all = login->GetSavedUserInfo().token.empty();
         if (with_result_toast)
-            GetMainInterface()->HideLoadingToastAndShowTipToast(L"STRID_CUR_IS_NEWEST");
+            GetMainInterface()->HideLoadingToastAndShowTipToast(is_all ? L"STRID_CUR_IS_NEWEST"
+                                                                       : L"STRID_LOGIN_ERROR_STH_FAILED");
     }
     RequestHistoryData(with_loading_toast, with_result_toast);
     LoadHistoryData();
@@ -89,7 +93,8 @@ void CHistoryModuleWindow::RequestHistoryData(bool with_loading_toast, bool with
 {
     if (GetLoginInterface()->IsLoggedIn())
         load_.Start({.ask = history::Sync,
-                     .show = [this](const std::string&) { return OnHistoryResponse(), true; },
+                     .show = WhatIsReadBy(channel::historyparser::ParseHistoryData,
+                                          [this](const history::Records&) { OnHistoryResponse(); }),
                      .fail =
                          [=, this] {
                              OnHistoryResponse();

@@ -72,7 +72,8 @@ public:
     virtual void RefreshCurrentPage() = 0; // as often as is allowed
     virtual void RefreshAllPages(bool show_toast) = 0;
     virtual void DropLastRefreshRecord() = 0;
-    virtual void ShowChannelNetDisconnectWnd(std::function<void()> try_again) = 0; // until a page has loaded
+    // Until a page has loaded.
+    virtual void ShowChannelNetDisconnectWnd(const wchar_t* why_id, std::function<void()> try_again) = 0;
     virtual void HideChannelNetDisconnectWnd() = 0;
     virtual void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
                                          std::function<void()> on_close) = 0;

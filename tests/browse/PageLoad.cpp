@@ -145,6 +145,23 @@ TEST_CASE("A load of two steps ends with the second: until then its toast stays,
     });
 }
 
+TEST_CASE("A page that did not load blames the network only when no answer came")
+{
+    ClientThreads::Start();
+    ClientThreads::OnUi([] {
+        TheMainWindow();
+        CPageLoad load;
+        for (const auto& [answer, why] : std::initializer_list<std::pair<const char*, std::wstring>>{
+                 {"", L"STRID_CHECK_NETWORK_RETRY"},
+                 {R"({"code": "B0001", "msg": "Busy"})", L"STRID_LOGIN_ERROR_STH_FAILED"},
+                 {R"({"code": "A0404", "msg": "No such page"})", L"STRID_LOGIN_ERROR_STH_FAILED"}}) {
+            CAPTURE(answer);
+            load.Start({.ask = [answer](const CPageLoad::Answer& then) { then(answer); }});
+            CHECK(load.WhyNot() == why);
+        }
+    });
+}
+
 TEST_CASE("A refusal is a failure, not an empty page")
 {
     ClientThreads::Start();

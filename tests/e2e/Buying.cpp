@@ -77,7 +77,7 @@ TEST_CASE("A subscription is paid, and ends when the service has agreed and only
     // A refusal is not an empty list.
     Spoil(viewer, list, R"("times": 1, "code": "B0001")");
     REQUIRE(ClickWhenFree(viewer, "manage_subscription_btn"));
-    REQUIRE(Says(viewer, "toast_tip", "No connection"));
+    REQUIRE(Says(viewer, "toast_tip", "did not work"));
     REQUIRE(Goes(viewer, "toast_tip"));
     REQUIRE(ClickWhenFree(viewer, "manage_subscription_btn"));
     REQUIRE(Says(viewer, "billing_date", "Next payment on"));
@@ -85,7 +85,7 @@ TEST_CASE("A subscription is paid, and ends when the service has agreed and only
     const auto stop = [&] { REQUIRE((ClickWhenFree(viewer, "cancel") && ClickWhenFree(viewer, "confirm"))); };
     Spoil(viewer, cancel, R"("times": 1, "code": "B0001")");
     stop();
-    REQUIRE(Says(viewer, "toast_tip", "No connection"));
+    REQUIRE(Says(viewer, "toast_tip", "did not work"));
     CHECK(viewer.reader.Find("billing_date"));
     REQUIRE(Goes(viewer, "toast_tip"));
 

@@ -56,9 +56,9 @@ bool DeleteFirst(e2e::Viewer& viewer)
 }
 
 // And waits until the toast is gone.
-bool SaysThatItFailed(e2e::Viewer& viewer)
+bool Says(e2e::Viewer& viewer, const char* failure)
 {
-    return viewer.reader.Find("toast_tip", kLong).Text().starts_with("No connection") &&
+    return viewer.reader.Find("toast_tip", kLong).Text().starts_with(failure) &&
            e2e::WaitUntil([&] { return !viewer.reader.Find("toast_tip", 0); }, kLong);
 }
 
@@ -282,7 +282,7 @@ TEST_CASE("The history shows without the service, and only what the service has 
     REQUIRE(OpenHistory(viewer));
     REQUIRE(Shows(viewer, "Album 1001,Album 1002,Album 1003,"));
     REQUIRE(DeleteFirst(viewer));
-    CHECK(SaysThatItFailed(viewer));
+    CHECK(Says(viewer, "No connection"));
     CHECK(CountRows() == 3);
 
     viewer.service.Start();
@@ -295,7 +295,7 @@ TEST_CASE("The history shows without the service, and only what the service has 
 
     viewer.service.Spoil(R"({"path": ")" + kHistory + R"(delBatch", "code": "B0001", "times": 1})");
     REQUIRE((viewer.Click("clear_history") && Confirm(viewer)));
-    CHECK(SaysThatItFailed(viewer));
+    CHECK(Says(viewer, "That did not work"));
     CHECK(Shows(viewer, "Saltbird,Dust Choir,"));
     REQUIRE((viewer.Click("clear_history") && Confirm(viewer)));
     CHECK(e2e::WaitUntil([] { return CountRows() == 0; }, kLong));

@@ -106,6 +106,43 @@ TEST_CASE("The rankings say that the service is absent, come when it is back, an
     CHECK(e2e::WaitUntil([&] { return Titles(viewer) == anime; }, kLong));
 }
 
+TEST_CASE("A page is up to date once its titles have come, and blames no network when the service has a fault")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    std::string titles = R"({"path": "/cms/pc/search/screen/list", )";
+    SUBCASE("categories")
+    {
+        Open(viewer, "all_category_opt");
+    }
+    SUBCASE("a later ranking")
+    {
+        Open(viewer, "navigator_107");
+        REQUIRE(viewer.reader.Find("ranking_4", kLong));
+        REQUIRE(viewer.Click("ranking_4"));
+        titles = R"({"path": "/home/pc/getHomeRank", "query": "rankingId=4", )";
+    }
+    std::vector<std::string> shown;
+    REQUIRE(e2e::WaitUntil([&] { return (shown = Titles(viewer)).size() > 5; }, kLong));
+
+    viewer.service.Spoil(titles + R"("code": "B0001"})");
+    REQUIRE(viewer.Click("main_refresh_btn"));
+    bool is_up_to_date = false;
+    const auto says_failure = [&] {
+        is_up_to_date |= viewer.reader.Find("toast_tip", 0).Text().find("up to date") != std::string::npos;
+        return viewer.reader.Find("label1", 0).Text().starts_with("That did not work");
+    };
+    CHECK(e2e::WaitUntil(says_failure, kLong));
+    CHECK_FALSE(is_up_to_date);
+    CHECK(e2e::Goes(viewer, "tip")); // the loading toast
+    CHECK(Titles(viewer) == shown);
+
+    viewer.service.Clear("weather");
+    REQUIRE(viewer.Click("main_refresh_btn"));
+    CHECK(e2e::Says(viewer, "toast_tip", "up to date"));
+    CHECK(Titles(viewer) == shown);
+}
+
 TEST_CASE("Pages that load again by themselves stay where the viewer has scrolled to")
 {
     e2e::Viewer viewer;

@@ -7,6 +7,7 @@
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/channel/RankListStruct.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/data/update/UpdateStruct.h"
@@ -75,6 +76,25 @@ TEST_CASE("unusable answers give nothing and are logged as each parser does")
         CAPTURE(logged);
         CHECK(logged.starts_with(one.logged));
         CHECK(logged.empty() == one.logged.empty());
+    }
+}
+
+TEST_CASE("only who got no answer is told to look after the network")
+{
+    const struct {
+        const char* answer;
+        const wchar_t* text_id;
+    } cases[] = {
+        {"", L"STRID_NETWORK_FAILED"},
+        {R"({"code":"B0001","msg":"Busy"})", L"STRID_LOGIN_ERROR_STH_FAILED"},
+        {R"({"code":"A0404","msg":"No such title"})", L"STRID_LOGIN_ERROR_STH_FAILED"},
+        {R"({"code":"00000","data":null})", L"STRID_LOGIN_ERROR_STH_FAILED"}, // which can't be read
+        {"<html>502 Bad Gateway</html>", L"STRID_LOGIN_ERROR_STH_FAILED"},
+        {R"({"code":"A0230","msg":"Sign in again."})", L"STRID_SIGN_IN_ENDED"},
+    };
+    for (const auto& one : cases) {
+        CAPTURE(one.answer);
+        CHECK(data::WhyNot(one.answer) == std::wstring(one.text_id));
     }
 }
 

@@ -86,7 +86,8 @@ void ShowWindows(Run& run)
     }
 }
 
-constexpr const char* kFailures[] = {"The page did not load", "The service does not answer", "No connection"};
+constexpr const char* kFailures[] = {"The page did not load", "The service does not answer", "No connection",
+                                     "That did not work"};
 
 std::string SentenceOfFailure(const Run& run)
 {

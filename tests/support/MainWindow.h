@@ -32,7 +32,7 @@ public:
     void RefreshCurrentPage() override {}
     void RefreshAllPages(bool) override {}
     void DropLastRefreshRecord() override {}
-    void ShowChannelNetDisconnectWnd(std::function<void()>) override {}
+    void ShowChannelNetDisconnectWnd(const wchar_t*, std::function<void()>) override {}
     void HideChannelNetDisconnectWnd() override {}
     void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct&, const CCustomBaseBox&,
                                  std::function<void()>) override

@@ -83,9 +83,15 @@ Worth WorthOf(const std::string& answer, const char* success)
 
 const wchar_t* WhyNot(const std::string& answer)
 {
-    if (WorthOf(answer, kSignInAgain) == Worth::Good)
+    const AnswerRules silent{.parser = "data::WhyNot",
+                             .success = kSignInAgain,
+                             .wrong_code = nullptr,
+                             .exception = nullptr,
+                             .needs_message = false};
+    if (Judge(silent, answer).good)
         return L"STRID_SIGN_IN_ENDED";
-    return WorthOf(answer) == Worth::Missing ? L"STRID_NETWORK_FAILED" : L"STRID_LOGIN_ERROR_STH_FAILED";
+    // What comes over a verified connection is the service's, or its gateway's: the viewer's router is not to blame.
+    return answer.empty() ? L"STRID_NETWORK_FAILED" : L"STRID_LOGIN_ERROR_STH_FAILED";
 }
 
 } // namespace data

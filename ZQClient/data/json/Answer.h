@@ -46,7 +46,7 @@ Worth WorthOf(const std::string& answer, const char* success = "00000");
 
 inline constexpr char kSignInAgain[] = "A0230"; // the code for a token that is not, or no longer, good
 
-// What the viewer is told when an answer is not good: a language id.
+// What the viewer is told when an answer is not good: a language id. Only when none came is it their network.
 const wchar_t* WhyNot(const std::string& answer);
 
 // One line in the log: the parser's name, the text, and the answer with its secrets masked.

@@ -252,7 +252,7 @@ void CLoginWindow::OnQuickLoginResponse(const std::string& answer)
 {
     if (!login::JudgeFormAnswer("CLoginWindow::OnQuickLoginResponse login use token", answer).good) {
         if (data::WorthOf(answer) == data::Worth::Missing)
-            return SayNoConnection();
+            return SayNoConnection(data::WhyNot(answer));
         if (login::check_token::IsTokenInvalid(answer)) // it is not offered again
             CLocalData::GetInstance().ResetUserToken(last_user_.userId, {});
         return GiveUpQuickLogin();
@@ -467,16 +467,16 @@ void CLoginWindow::ShowCoverWnd()
         loading_timeout_.GetWeakFlag(), [this] { SayNoConnection(); }, kLongestWait);
 }
 
-void CLoginWindow::SayNoConnection()
+void CLoginWindow::SayNoConnection(const wchar_t* text_id)
 {
     HideCoverWnd();
     if (quick_login_page_->IsVisible()) {
-        CToastWindow::Show(GetHWND(), L"STRID_NETWORK_FAILED");
+        CToastWindow::Show(GetHWND(), text_id);
         return;
     }
     if (!qr_code_.IsRunning()) // the one that shows is spent
         qr_code_.RequestLoginQrCode();
-    Complain(nullptr, L"STRID_NETWORK_FAILED");
+    Complain(nullptr, text_id);
 }
 
 void CLoginWindow::HideCoverWnd()

@@ -69,8 +69,8 @@ private:
     void Announce(login::LoginInfo info);
     void DropAttempt();
     void OnUserInfoFailed();
-    void SayNoConnection(); // the viewer may try again as before
-    void ShowCoverWnd();    // with the loading toast, for ten seconds at most
+    void SayNoConnection(const wchar_t* text_id = L"STRID_NETWORK_FAILED"); // the viewer may try again as before
+    void ShowCoverWnd(); // with the loading toast, for ten seconds at most
     void HideCoverWnd();
 
     const std::wstring reason_id_;

@@ -10,9 +10,11 @@ void CSearchVIPActivityWindow::InitWindow()
     ui::Control* participated = nullptr;
     ui::Control* general = nullptr;
     ui::Label* days = nullptr;
+    ui::Label* why_unknown = nullptr;
     if (!FindParts(GetRoot(), {{L"vip_awarded_box", awarded},
                                {L"vip_participated_box", participated},
                                {L"vip_general_box", general},
+                               {L"why_unknown", why_unknown},
                                {L"vip_awarded_days", days, SkinPart::Optional},
                                {L"ok_btn", ok_btn_}}))
         return;
@@ -20,6 +22,7 @@ void CSearchVIPActivityWindow::InitWindow()
     awarded->SetVisible(status_ == Status::Success);
     participated->SetVisible(status_ == Status::Received);
     general->SetVisible(status_ == Status::Unknown);
+    why_unknown->SetTextId(why_unknown_);
     if (days && days_ > 0)
         days->SetText(std::to_wstring(days_));
 }

@@ -9,7 +9,10 @@ class CSearchVIPActivityWindow : public CDialogWindow {
 public:
     enum class Status { Success, Received, Unknown }; // given now; given before; the service did not answer
 
-    CSearchVIPActivityWindow(Status status, int days) : status_(status), days_(days) {}
+    CSearchVIPActivityWindow(Status status, int days, const wchar_t* why_unknown)
+        : status_(status), days_(days), why_unknown_(why_unknown)
+    {
+    }
 
     std::wstring GetSkinFolder() const override { return L"main/search"; }
     std::wstring GetSkinFile() const override { return L"SearchVIPActivityUI.xml"; }
@@ -25,5 +28,6 @@ private:
 
     Status status_;
     int days_;
+    const wchar_t* why_unknown_; // a language id
     ui::Control* ok_btn_ = nullptr;
 };

@@ -11,7 +11,7 @@
 
 bool CServiceModuleWindow::InitModule()
 {
-    if (!FindParts(GetRoot(), {{L"net_disconnect_box", net_disconnect_box_}}) ||
+    if (!FindParts(GetRoot(), {{L"net_disconnect_box", net_disconnect_box_}, {L"failure", failure_}}) ||
         !WhenClicked(GetRoot(), L"net_refresh", [this] { OnNetRefreshClicked(); }) ||
         !FindParts(GetRoot(), {{L"main_tab", main_tab_}}))
         return false;
@@ -60,6 +60,7 @@ void CServiceModuleWindow::OnFailed(bool was_asked)
 // In place of nothing else.
 void CServiceModuleWindow::ShowFailure()
 {
+    failure_->SetTextId(load_.WhyNot());
     net_disconnect_box_->SetVisible(IsEmpty() && (has_failed_ || GetLoginInterface()->IsUserInfoUnreachable()));
 }
 

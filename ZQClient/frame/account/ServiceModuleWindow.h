@@ -5,6 +5,7 @@
 
 #include "ZQClient/frame/account/ModuleWindow.h"
 #include "ZQClient/frame/browse/PageLoad.h"
+#include "uikit/controls/Label.h"
 #include "uikit/controls/TabBox.h"
 
 // A module that shows what the service keeps for the signed-in viewer: favourites, reminders, the account. Its layout
@@ -38,5 +39,6 @@ private:
 
     ui::TabBox* main_tab_ = nullptr;
     ui::Control* net_disconnect_box_ = nullptr;
+    ui::Label* failure_ = nullptr;
     bool has_failed_ = false;
 };

@@ -14,16 +14,20 @@ constexpr int kHeight = 34;
 
 void CChannelNetDisconnectPopWnd::InitWindow()
 {
-    auto* refresh = GetRoot()->FindSubControl<ui::ButtonBox>(L"refresh");
-    auto* reason = GetRoot()->FindSubControl<ui::Label>(L"label1");
-    auto* action = GetRoot()->FindSubControl<ui::Label>(L"label2");
-    if (!refresh || !reason || !action)
+    if (!FindParts(GetRoot(), {{L"label1", reason_}, {L"label2", action_}}))
         return;
-    WhenClicked(*refresh, [this] {
+    WhenClicked(GetRoot(), L"refresh", [this] {
         ShowWindow(false, false);
         if (try_again)
             try_again();
     });
-    SetInitSize(FitLabelToText(*reason, kLongestText).cx + FitLabelToText(*action, kLongestText).cx + kAroundTexts,
+}
+
+void CChannelNetDisconnectPopWnd::Explain(const wchar_t* text_id)
+{
+    if (!action_)
+        return;
+    reason_->SetTextId(text_id);
+    SetInitSize(FitLabelToText(*reason_, kLongestText).cx + FitLabelToText(*action_, kLongestText).cx + kAroundTexts,
                 kHeight);
 }

@@ -68,11 +68,12 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                                          << navigation_id;
                               CMainInterface* main = GetMainInterface();
                               if (!ShowPageMissing(navigation_id) && main && !refresh.is_unasked)
-                                  main->ShowChannelNetDisconnectWnd(ToWeakCallback([=, this] {
-                                      RequestChannelPageData(
-                                          navigation_id,
-                                          {.with_toast = true, .keep_scroll_position = refresh.keep_scroll_position});
-                                  }));
+                                  main->ShowChannelNetDisconnectWnd(
+                                      page_load_.WhyNot(), ToWeakCallback([=, this] {
+                                          RequestChannelPageData(
+                                              navigation_id, {.with_toast = true,
+                                                              .keep_scroll_position = refresh.keep_scroll_position});
+                                      }));
                           },
                       .give_up = [=, this] { ShowPageMissing(navigation_id); },
                       .with_toast = refresh.with_toast,

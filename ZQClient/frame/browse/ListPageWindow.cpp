@@ -66,6 +66,7 @@ void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, CPageLoad
         views_.Show(CPageViews::Loading);
     const bool is_unasked = has_content_ && !show_toast && !announce_newest;
     const auto give_up = [this] {
+        views_.SetFailure(load_.WhyNot());
         if (!has_content_)
             views_.Show(CPageViews::Failed);
     };
@@ -73,7 +74,7 @@ void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, CPageLoad
         LOG(ERROR) << "CListPageWindow::Load no answer for " << ws2s(GetWindowClassName()) << '.';
         give_up();
         if (!is_unasked)
-            ShowFailureStrip([this] { Reload(true, false); });
+            ShowFailureStrip(load_, [this] { Reload(true, false); });
     };
     load_.Start({.ask = std::move(ask),
                  .show = [=, this, show = std::move(show)](const std::string& answer) -> std::optional<bool> {
@@ -121,14 +122,14 @@ void CListPageWindow::LoadMore(std::function<void(CPageLoad::Answer)> ask, CPage
                              HideFailureStrip();
                          return shown;
                      },
-                 .fail = [this] { ShowFailureStrip([this] { OnScroll(); }); }});
+                 .fail = [this] { ShowFailureStrip(more_, [this] { OnScroll(); }); }});
 }
 
-void CListPageWindow::ShowFailureStrip(std::function<void()> try_again)
+void CListPageWindow::ShowFailureStrip(const CPageLoad& load, std::function<void()> try_again)
 {
     CMainInterface* main = GetMainInterface();
     if (main && has_content_ && platform::IsWindowVisible(GetHWND()))
-        main->ShowChannelNetDisconnectWnd(ToWeakCallback(std::move(try_again)));
+        main->ShowChannelNetDisconnectWnd(load.WhyNot(), ToWeakCallback(std::move(try_again)));
 }
 
 void CListPageWindow::HideFailureStrip()

@@ -52,7 +52,8 @@ private:
     void InitWindow() final;
     LRESULT OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) final;
     LRESULT OnMouseWheel(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) final;
-    void ShowFailureStrip(std::function<void()> try_again); // while there is something else to look at
+    // While there is something else to look at.
+    void ShowFailureStrip(const CPageLoad& load, std::function<void()> try_again);
     void HideFailureStrip();
 
     bool is_complete_ = false;

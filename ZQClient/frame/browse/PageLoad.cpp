@@ -60,6 +60,8 @@ void CPageLoad::OnAnswer(const std::string& answer)
     const data::Worth worth = data::WorthOf(answer, steps.success);
     const std::optional<bool> shown = worth == data::Worth::Good ? steps.show(answer) : std::nullopt;
     const bool has_failed = !shown;
+    if (has_failed)
+        why_not_ = answer.empty() ? L"STRID_CHECK_NETWORK_RETRY" : data::WhyNot(answer);
     const bool is_late = utility::time::GetAwakeTimeInMS() - load->started >= kPatience;
     if (has_failed && worth != data::Worth::Refused && (!is_late || steps.is_unasked)) {
         load_ = std::move(load);
@@ -85,6 +87,6 @@ void CPageLoad::OnAnswer(const std::string& answer)
     if (is_shown && steps.announce_newest)
         tip = L"STRID_CUR_IS_NEWEST";
     else if (!is_shown && !steps.fail)
-        tip = answer.empty() ? L"STRID_NETWORK_FAILED" : L"STRID_LOGIN_ERROR_STH_FAILED";
+        tip = data::WhyNot(answer);
     main->HideLoadingToastAndShowTipToast(tip);
 }

@@ -43,6 +43,7 @@ public:
     void Start(Steps steps);
     void Stop(); // without a word
     bool IsRunning() const { return load_ != nullptr; }
+    const wchar_t* WhyNot() const { return why_not_; } // what a page says that did not load: a language id
 
 private:
     struct Load : nbase::SupportWeakCallback {
@@ -58,6 +59,7 @@ private:
     void OnToastClosed();
 
     std::unique_ptr<Load> load_; // what an earlier one still waits for finds it gone
+    const wchar_t* why_not_ = L"STRID_CHECK_NETWORK_RETRY";
 };
 
 // Shows what a parser makes of the answer.

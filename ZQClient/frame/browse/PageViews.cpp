@@ -19,8 +19,14 @@ bool CPageViews::Find(ui::Box* skin, const std::function<void()>& try_again)
     return FindParts(skin, {{L"loading_box", loading_box_},
                             {L"loading_ring", ring_},
                             {L"empty_box", empty_box_},
-                            {L"net_disconnect_box", net_disconnect_box_}}) &&
+                            {L"net_disconnect_box", net_disconnect_box_},
+                            {L"failure", failure_}}) &&
            WhenClicked(skin, L"net_refresh", try_again);
+}
+
+void CPageViews::SetFailure(const wchar_t* text_id)
+{
+    failure_->SetTextId(text_id);
 }
 
 void CPageViews::Show(View view)

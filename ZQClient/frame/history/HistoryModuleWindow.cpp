@@ -99,7 +99,7 @@ void CHistoryModuleWindow::RequestHistoryData(bool with_loading_toast, bool with
                          [=, this] {
                              OnHistoryResponse();
                              if (with_loading_toast)
-                                 CToastWindow::Show(GetMainInterface()->GetHWND(), L"STRID_NETWORK_FAILED");
+                                 CToastWindow::Show(GetMainInterface()->GetHWND(), load_.WhyNot());
                          },
                      .give_up = [this] { UpdateView(); },
                      .with_toast = with_loading_toast && client_->GetCount() > 0, // else the page has a ring

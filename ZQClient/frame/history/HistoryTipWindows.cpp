@@ -115,6 +115,7 @@ void CHistoryTipWindow::RequestFavourites(std::function<void()> on_answered)
     };
     const auto fail = [this] {
         without_favourites_ = CPageViews::Failed;
+        views_.SetFailure(favourites_load_.WhyNot());
         ShowChosenList();
     };
     without_favourites_ = CPageViews::Loading;

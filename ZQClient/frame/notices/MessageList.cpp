@@ -33,6 +33,7 @@ void CMessageList::Load(int page, const std::function<void(const login::UserMess
     };
     const auto fail = [this] {
         LOG(ERROR) << "CMessageList::Load no answer.";
+        views_.SetFailure(load_.WhyNot());
         ShowListOr(CPageViews::Failed);
     };
     load_.Start({.ask = ask,

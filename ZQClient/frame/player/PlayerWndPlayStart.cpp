@@ -339,7 +339,7 @@ void CPlayerWndPlayStart::RequestDetail()
 void CPlayerWndPlayStart::OnDetail(const std::string& answer)
 {
     channel::DramaDetailStruct detail = channel::drama_parser::ParseDetail(answer);
-    is_refused_ = detail.episodeVo.empty() && data::WorthOf(answer) != data::Worth::Missing;
+    is_refused_ = detail.episodeVo.empty() && !answer.empty();
     if (detail.episodeVo.empty() && !channel::IsComingSeries(detail))
         return OnPlayFault(FAULT_DETAIL, "no details of the album");
     drama_detail_ = std::move(detail);
@@ -450,12 +450,12 @@ void CPlayerWndPlayStart::OnAddress(const std::string& definition, const std::st
 {
     play_info_ = channel::drama_parser::ParsePlay(answer);
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
-    // In the middle of a film, a refusal is the service's own fault.
-    is_refused_ = play_info_.mediaUrl.empty() && front_.record.firstFrameTime == 0 &&
-                  data::WorthOf(answer) != data::Worth::Missing;
+    is_refused_ = play_info_.mediaUrl.empty() && !answer.empty();
     if (play_info_.mediaUrl.empty()) {
+        // In the middle of a film, a refusal is the service's own fault.
+        const bool is_meant = front_.record.firstFrameTime == 0 && data::WorthOf(answer) != data::Worth::Missing;
         const bool is_kept_back = NeedsOnlyLogin() ? !play_info_.episodeId.empty()
-                                                   : is_refused_ && episode && episode->paidMode > 0 && !IsViewerVip();
+                                                   : is_meant && episode && episode->paidMode > 0 && !IsViewerVip();
         return is_kept_back ? OnKeptBack() : OnPlayFault(FAULT_ADDRESS, "no address of the episode");
     }
     PlayRecord& record = front_.record;

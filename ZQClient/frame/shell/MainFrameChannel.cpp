@@ -624,7 +624,8 @@ bool CMainFrameChannel::ShowPageMissing(const std::string& navigation_id)
     const ChannelPage* channel = CurrentChannel();
     if (!item || !channel || item->idText != navigation_id || !HasNothing(*channel->list))
         return false;
-    ShowInsteadOfRows(*channel->list, new CEmptyPageBox([this] { ShowChannelPage(current_page_); }));
+    ShowInsteadOfRows(*channel->list,
+                      new CEmptyPageBox([this] { ShowChannelPage(current_page_); }, page_load_.WhyNot()));
     return true;
 }
 
@@ -830,7 +831,7 @@ void CMainFrameChannel::AskForFollowing()
 
 // ---- Windows over the pages
 
-void CMainFrameChannel::ShowChannelNetDisconnectWnd(std::function<void()> try_again)
+void CMainFrameChannel::ShowChannelNetDisconnectWnd(const wchar_t* why_id, std::function<void()> try_again)
 {
     if (!net_disconnect_window_) {
         auto* window = new CChannelNetDisconnectPopWnd;
@@ -843,6 +844,7 @@ void CMainFrameChannel::ShowChannelNetDisconnectWnd(std::function<void()> try_ag
         });
     }
     net_disconnect_goes_.Cancel();
+    net_disconnect_window_->Explain(why_id);
     net_disconnect_window_->try_again = std::move(try_again);
     PlaceBeforeShowing(net_disconnect_window_->GetHWND());
     LayoutAttachedPopups();

@@ -33,7 +33,7 @@ public:
     void RefreshCurrentPage() override;
     void RefreshAllPages(bool show_toast) override;
     void DropLastRefreshRecord() override { refresh_limit_.DropLast(); }
-    void ShowChannelNetDisconnectWnd(std::function<void()> try_again) override;
+    void ShowChannelNetDisconnectWnd(const wchar_t* why_id, std::function<void()> try_again) override;
     void HideChannelNetDisconnectWnd() override;
     void ShowChannelMoreAlbumWnd(const channel::HomeSectionStruct& section, const CCustomBaseBox& row,
                                  std::function<void()> on_close) override;

@@ -684,5 +684,5 @@ void CMainFrameLoginAndVip::OnUninstallerCancelVIPResponse(const std::string& an
                    << (answer.empty() ? "get empty json data." : "get no vip.");
         status = data::WorthOf(answer, "0000") == data::Worth::Missing ? Status::Unknown : Status::Received;
     }
-    (new CSearchVIPActivityWindow(status, result.days))->Open(nullptr);
+    (new CSearchVIPActivityWindow(status, result.days, data::WhyNot(answer)))->Open(nullptr);
 }

@@ -159,5 +159,8 @@ COpenOrders::Word COpenOrders::Learn(const std::string& order_sn, milliseconds a
     std::string number = order_sn;
     if (state < 0 && age >= kFirstQuestion)
         CEventBus::Instance().Notify(EVENT_ID_ORDER_FAILED, &number);
-    return worth == data::Worth::Missing ? Unknown : NotPaid;
+    if (worth != data::Worth::Missing)
+        return NotPaid;
+    why_unknown_ = data::WhyNot(answer);
+    return Unknown;
 }

@@ -25,6 +25,7 @@ public:
     void Add(const std::string& order_sn); // the viewer's; before its code shows
     // At once unless the service has to be asked. Paid: the time of an order is on its way, or nobody knew of it yet.
     void Ask(std::function<void(Word word)> on_word);
+    const wchar_t* WhyUnknown() const { return why_unknown_; } // the last time: a language id
 
 private:
     void DropDecided();
@@ -34,5 +35,6 @@ private:
 
     std::vector<pay::Order> orders_; // of all viewers, oldest first, as the local database has them
     std::int64_t paid_until_ = 0;    // the end of the membership that came with the last one that was decided
+    const wchar_t* why_unknown_ = nullptr;
     nbase::WeakCallbackFlag next_question_;
 };

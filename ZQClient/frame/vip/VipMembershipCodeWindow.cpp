@@ -44,7 +44,7 @@ void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
         const int days = pay::vip_pay_parser::IsSubmitVipSuccess(answer, refusal_id);
         const bool is_lost = data::WorthOf(answer) == data::Worth::Missing;
         if (is_lost)
-            refusal_id = L"STRID_NETWORK_FAILED";
+            refusal_id = data::WhyNot(answer);
         // The days are the viewer's also when the answer is lost, or comes too late for this window.
         const bool may_be_added = is_lost || refusal_id == kUsedBefore;
         if (days > 0 || may_be_added)

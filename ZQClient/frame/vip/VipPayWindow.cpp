@@ -256,7 +256,7 @@ void CZimZimVIPPayWindow::OnPayBtnClicked()
         if (word == COpenOrders::Paid)
             OnPaid();
         else
-            ShowToast(L"STRID_NETWORK_FAILED");
+            ShowToast(COpenOrders::GetInstance().WhyUnknown());
     }));
     PingbackModularClickEvent click;
     click.buttonName = "立即支付";
@@ -286,7 +286,7 @@ void CZimZimVIPPayWindow::OnPayUrlResponse(const std::string& answer)
     std::string message;
     const pay::VipPayLink link = pay::vip_pay_parser::ParseVipGoodPayLink(answer, message);
     if (link.paymentUrl.empty()) {
-        ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(message));
+        ShowToast(data::WhyNot(answer), utility::string::s2ws(message));
         if (data::WorthOf(answer) == data::Worth::Refused)
             SendRefreshRequest(); // the price may be another by now
         return;
@@ -295,7 +295,7 @@ void CZimZimVIPPayWindow::OnPayUrlResponse(const std::string& answer)
     const auto code = CVipPayQRWindow::DrawCode(link.orderSn);
     const OnResult on_result = ToWeakCallback([this](int outcome) { ReceivePayWndClose(outcome); });
     if (!code || !(new CVipPayQRWindow(*code, link.orderSn))->Open(GetHWND(), on_result))
-        ShowToast(L"STRID_NETWORK_FAILED");
+        ShowToast(L"STRID_LOGIN_ERROR_STH_FAILED");
 }
 
 void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)

@@ -65,15 +65,16 @@ void CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse(const std::string& ans
         SetSubscribedGoods(std::move(goods));
     };
     show(goods_);
-    const auto on_list = [=, this, refusal = judgement.message](const std::string& list) {
+    const auto on_list = [=, this, refusal = judgement.message,
+                          why_not = data::WhyNot(answer)](const std::string& list) {
         if (auto goods = pay::vip_pay_parser::ParseSubscribedVipGoods(list))
             show(std::move(*goods));
         if (!waiting.expired())
             loading_.reset();
         if (worth == data::Worth::Refused)
-            ShowToast(L"STRID_NETWORK_FAILED", utility::string::s2ws(refusal));
+            ShowToast(why_not, utility::string::s2ws(refusal));
         else if (std::ranges::count(goods_, sign_no, &pay::SubscribedGoods::signNo))
-            ShowToast(L"STRID_NETWORK_FAILED");
+            ShowToast(why_not);
         else
             ShowToast(L"STRID_UNSUBSCRIBE_SUCCESS");
     };

@@ -12,7 +12,7 @@ bool CEmptyPageBox::CustomInit()
         return false;
     if (try_again_) {
         picture->SetBkImage(L"public/page/failed.svg");
-        text->SetTextId(L"STRID_CHECK_NETWORK_RETRY");
+        text->SetTextId(why_id_);
         refresh->SetTextId(L"STRID_RETRY");
         return WhenClicked(*refresh, try_again_), true;
     }

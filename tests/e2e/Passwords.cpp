@@ -11,13 +11,13 @@ TEST_CASE("A forgotten password is replaced by phone, and changed again on the a
     Use(viewer, "phone_mode");
     REQUIRE(Says(viewer, "area_code_edit", "+"));
     viewer.screen.Key("Home"); // the plus stays in front, and for the zeros
-    viewer.screen.Type(L"00351");
+    viewer.screen.Type(L"٠٠٣٥١");
     CHECK(Says(viewer, "area_code_edit", "+351"));
     viewer.screen.Key("Tab");
     TypeInto(viewer, "phone_num_edit", "900 000 000", "Tab");
     Use(viewer, "forgot_password");
     CHECK(Says(viewer, "login_failed_tip", "no such account"));
-    TypeInto(viewer, "phone_num_edit", "912 555 018", "Tab");
+    TypeInto(viewer, "phone_num_edit", "۹۱۲ ٥٥٥ ０１８", "Tab");
 
     // Closed by the desktop, it leaves the login window usable.
     Use(viewer, "forgot_password");
@@ -30,7 +30,8 @@ TEST_CASE("A forgotten password is replaced by phone, and changed again on the a
     CHECK(Says(viewer, "verify_warning_tip", "did not work"));
     Use(viewer, "resend_code");
     REQUIRE(Says(viewer, "intro_tip", "your phone"));
-    TypeInto(viewer, "verify_code_edit", CodeSentTo(viewer, "+351 912555018"), "Return");
+    // Copied codes bring a mark of direction and a hard blank along.
+    TypeInto(viewer, "verify_code_edit", "\u200E" + CodeSentTo(viewer, "+351 912555018") + "\u00A0", "Return");
     TypeInto(viewer, "new_passwd_edit", "8 digits", "Return");
     TypeInto(viewer, "password_edit", "8 digits", "Return");
     REQUIRE(GetsSignedIn(viewer));

@@ -104,8 +104,8 @@ TEST_CASE("Typing with real keys, and text from one field to the next")
     fields.Click(L"code");
     fields.screen.Key("Control+v");
     fields.screen.Key("Shift+Insert");
-    fields.screen.Type(L"x3");
-    CHECK(fields.Reads(L"code", L"12123"));
+    fields.screen.Type(L"x3٤۵６");
+    CHECK(fields.Reads(L"code", L"12123456"));
     CHECK(platform::GetClipboardText() == L"\n\na1b2\nc9");
 }
 

@@ -1,10 +1,12 @@
 #include "uikit/controls/TxtWinHost.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/window/Window.h"
 #include "uikit/controls/RichEdit.h"
 #include "uikit/controls/ScrollBar.h"
+#include "uikit/core/TextUtil.h"
 #include "uikit/core/UiResources.h"
 #include "uikit/core/Window.h"
 #include "uikit/render/Font.h"
@@ -72,8 +74,10 @@ bool CTxtWinHost::TxIsKeyDown(int key)
 
 void CTxtWinHost::TxFilterInput(std::wstring& text)
 {
-    if (edit_ && edit_->IsNumberOnly())
-        std::erase_if(text, [](wchar_t character) { return character < L'0' || character > L'9'; });
+    if (!edit_ || !edit_->IsNumberOnly())
+        return;
+    text = TextUtil::MakePlainString(std::move(text));
+    std::erase_if(text, [](wchar_t character) { return character < L'0' || character > L'9'; });
 }
 
 // ---- Scroll bars

@@ -133,6 +133,18 @@ std::wstring MakeLowerString(std::wstring text)
     return text;
 }
 
+std::wstring MakePlainString(std::wstring text)
+{
+    constexpr wchar_t wide_offset = L'\uFF01' - L'!';
+    for (wchar_t& letter : text) {
+        if (const int digit = g_unichar_digit_value(static_cast<gunichar>(letter)); digit >= 0)
+            letter = static_cast<wchar_t>(L'0' + digit);
+        else if (letter >= L'\uFF01' && letter <= L'\uFF5E')
+            letter -= wide_offset;
+    }
+    return text;
+}
+
 int ReplaceAll(std::wstring_view find, std::wstring_view replacement, std::wstring& text)
 {
     int count = 0;

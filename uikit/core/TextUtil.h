@@ -17,6 +17,8 @@ std::wstring MBCSToUnicode(std::string_view text);
 std::string UnicodeToMBCS(std::wstring_view text);
 
 std::wstring MakeLowerString(std::wstring text); // A to Z only
+// The digits of every script as 0 to 9, and what input methods type as wide as a Chinese letter in its usual form.
+std::wstring MakePlainString(std::wstring text);
 // From left to right; how often it was found.
 int ReplaceAll(std::wstring_view find, std::wstring_view replacement, std::wstring& text);
 // Blanks and control characters at the ends.

@@ -68,11 +68,11 @@ void CAccountFormWindow::ClearComplaint()
 
 bool CAccountFormWindow::CheckEmailFormat(ui::RichEdit* edit)
 {
-    const std::wstring text = edit->GetText();
+    const std::string text = TypedText(*edit);
     if (text.empty())
         return Complain(edit, L"STRID_LOGIN_ERROR_TIP_NO_EMAIL");
-    const std::size_t at = text.find(L'@');
-    return (at != 0 && at != std::wstring::npos && at + 1 < text.size()) ||
+    const std::size_t at = text.find('@');
+    return (at != 0 && at != std::string::npos && at + 1 < text.size()) ||
            Complain(edit, L"STRID_LOGIN_ERROR_TIP_WRONG_EMAIL_FORMAT");
 }
 

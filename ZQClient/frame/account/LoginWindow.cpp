@@ -103,7 +103,7 @@ bool CLoginWindow::FindControls()
 // The plus stands in front, on whichever side of it a click has put the caret. Some write zeros in its place.
 void CLoginWindow::PutPlusFirst()
 {
-    std::wstring digits = area_code_edit_->GetText();
+    std::wstring digits = s2ws(TypedText(*area_code_edit_));
     std::erase(digits, L'+');
     digits.erase(0, digits.find_first_not_of(L'0'));
     if (const std::wstring code = L"+" + digits; code != area_code_edit_->GetText())

@@ -1,9 +1,10 @@
 #include "ZQClient/ui/windows/FieldBox.h"
 
-#include <cwctype>
+#include <glib.h>
 
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
+#include "uikit/core/TextUtil.h"
 #include "uikit/core/Window.h"
 #include "utility/String.h"
 
@@ -65,11 +66,7 @@ void CFieldBox::UpdateLine()
 
 std::string TypedText(const ui::RichEdit& edit)
 {
-    std::wstring text = edit.GetText();
-    std::erase_if(text, [](wchar_t letter) { return std::iswspace(static_cast<std::wint_t>(letter)) != 0; });
-    for (wchar_t& letter : text)
-        for (const wchar_t zero : {L'\u0660', L'\u06F0'}) // Arabic, Persian
-            if (letter >= zero && letter <= zero + 9)
-                letter += L'0' - zero;
+    std::wstring text = ui::TextUtil::MakePlainString(edit.GetText());
+    std::erase_if(text, [](wchar_t letter) { return !g_unichar_isgraph(static_cast<gunichar>(letter)); });
     return utility::string::ws2s(text);
 }

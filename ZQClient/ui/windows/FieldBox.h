@@ -32,6 +32,6 @@ private:
     bool is_wrong_ = false;
 };
 
-// An address, a code or a number, without the blanks that people copy along or put between groups, and in the digits
-// that the service reads.
+// An address, a code or a number, without the blanks and the invisible marks that people copy along or put between
+// groups, and in the letters and digits that the service reads.
 std::string TypedText(const ui::RichEdit& edit);

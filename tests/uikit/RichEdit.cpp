@@ -109,6 +109,22 @@ TEST_CASE("Typing with real keys, and text from one field to the next")
     CHECK(platform::GetClipboardText() == L"\n\na1b2\nc9");
 }
 
+TEST_CASE("One step back takes a paste or a word")
+{
+    Fields fields;
+    platform::SetClipboardText(L"pasted");
+    fields.Click(L"second");
+    fields.screen.Key("Control+v");
+    fields.screen.Type(L"s\uFEFBe"); // the second key writes two letters
+    CHECK(fields.Reads(L"second", L"pasteds\u0644\u0627e"));
+    fields.screen.Key("Control+z");
+    CHECK(fields.Reads(L"second", L"pasted"));
+    fields.screen.Key("Control+z");
+    CHECK(fields.Reads(L"second", L""));
+    fields.screen.Key("Control+Shift+z");
+    CHECK(fields.Reads(L"second", L"pasted"));
+}
+
 TEST_CASE("A password goes nowhere but to the program")
 {
     Fields fields;

@@ -56,7 +56,7 @@ public:
     void TxSetCapture(bool) override {}
     void TxNotify() override { ++changes; }
 
-    // "Control+Shift+Left", or a text to type.
+    // "Control+Shift+Left", a text to type, or "Input+text" for one that an input method writes at once.
     void Press(const std::wstring& combination)
     {
         static const std::map<std::wstring, int> keys = {
@@ -64,6 +64,11 @@ public:
             {L"Up", VK_UP},         {L"Down", VK_DOWN},       {L"Back", VK_BACK},   {L"Delete", VK_DELETE},
             {L"Return", VK_RETURN}, {L"Control", VK_CONTROL}, {L"Shift", VK_SHIFT}, {L"Insert", VK_INSERT}};
         const std::vector<std::wstring> parts = TextUtil::Split(combination, L"+");
+        if (parts.front() == L"Input") {
+            for (LPARAM place = 1; const wchar_t character : parts.back())
+                services->TxSendMessage(WM_CHAR, static_cast<WPARAM>(character), place++);
+            return;
+        }
         for (std::size_t i = 0; i + 1 < parts.size(); ++i)
             held.insert(keys.at(parts[i]));
         const auto key = keys.find(parts.back());
@@ -142,7 +147,18 @@ TEST_CASE("Keys move the caret, select and change the text")
         {L"\u0645\u0631\u062D", {L"Left"}, L"\u0645|\u0631\u062D"},
         // Undo
         {L"", {L"one two", L"Control+Z"}, L"one |"},
-        {L"abc", {L"End", L"Back", L"Back", L"Control+Z"}, L"a[bc]"},
+        {L"abc", {L"End", L"Back", L"Back", L"Control+Z"}, L"abc|"},
+        {L"abc", {L"Delete", L"Delete", L"Control+Z"}, L"|abc"},
+        {L"\U0001F469\u200D\U0001F4BBx", {L"End", L"Back", L"Back", L"Control+Z"}, L"\U0001F469\u200D\U0001F4BBx|"},
+        {L"abc", {L"End", L"Shift+Left", L"Delete", L"Back", L"Control+Z", L"Control+Z", L"Shift+Left"}, L"a[bc]"},
+        {L"one two", {L"Control+Shift+Right", L"six", L"Control+Z"}, L"[one] two"},
+        {L"", {L"on", L"Left", L"Right", L"e", L"Control+Z"}, L"on|"},
+        {L"", {L"你好吗", L"Control+Z"}, L"你好|"},
+        {L"", {L"ไทย", L"Control+Z"}, L"ไท|"},
+        {L"", {L"Input+你好", L"Input+世界", L"Control+Z"}, L"你好|"},
+        {L"", {L"Input+你好", L"Input+世界", L"Control+Z", L"Control+Z", L"Control+Y"}, L"你好|"},
+        {L"", {L"س", L"Input+لا", L"م", L" لك", L"Control+Z"}, L"سلام |"}, // one key writes two letters
+        {L"سلام لك", {L"Control+Shift+Left", L"Delete", L"Control+Z"}, L"[سلام] لك"},
         {L"abc", {L"Control+A", L"x", L"Control+Z", L"Control+Y"}, L"x|"},
         {L"abc", {L"x", L"Control+Z", L"y", L"Control+Shift+Z"}, L"y|abc"},
         // What does not belong into the text

@@ -1,12 +1,34 @@
 #include "uikit/controls/EditText.h"
 
 #include <cwctype>
+#include <glib.h>
+#include <utility>
 
 namespace ui {
 
 namespace {
 
-constexpr std::size_t kMostChanges = 200;
+constexpr std::size_t kMostSteps = 200;
+
+// Of a script that puts no blanks between words, as Chinese, Japanese and Thai: its lines break without them.
+bool IsWithoutBlanks(wchar_t letter)
+{
+    switch (g_unichar_break_type(static_cast<gunichar>(letter))) {
+    case G_UNICODE_BREAK_IDEOGRAPHIC:
+    case G_UNICODE_BREAK_CONDITIONAL_JAPANESE_STARTER:
+    case G_UNICODE_BREAK_COMPLEX_CONTEXT:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool BeginsWord(wchar_t before, wchar_t letter)
+{
+    if (std::iswspace(static_cast<wint_t>(letter)) || g_unichar_ismark(static_cast<gunichar>(letter)))
+        return false;
+    return std::iswspace(static_cast<wint_t>(before)) || IsWithoutBlanks(before) || IsWithoutBlanks(letter);
+}
 
 } // namespace
 
@@ -25,48 +47,40 @@ void StyledText::Replace(int start, int end, const StyledText& other)
     formats.insert(formats.begin() + start, other.formats.begin(), other.formats.end());
 }
 
-void EditText::Replace(TextRange range, const StyledText& inserted, bool can_undo)
+void EditText::Replace(TextRange range, const StyledText& inserted, Change kind, Selection before)
 {
-    if (!can_undo) {
-        ForgetChanges();
+    steps_.resize(done_);
+    if (kind == Change::Final) {
+        steps_.clear();
     } else {
-        changes_.resize(done_);
-        Change change{range.start, content_.Part(range.start, range.end), inserted};
-        if (!JoinLast(change))
-            changes_.push_back(std::move(change));
-        if (changes_.size() > kMostChanges)
-            changes_.erase(changes_.begin());
-        done_ = changes_.size();
+        Step step{range.start, content_.Part(range.start, range.end), inserted, kind, before};
+        if (!JoinLast(step))
+            steps_.push_back(std::move(step));
+        if (steps_.size() > kMostSteps)
+            steps_.erase(steps_.begin());
     }
+    done_ = steps_.size();
     content_.Replace(range.start, range.end, inserted);
 }
 
-// A word that was typed, or a row of characters that were deleted, is one change.
-bool EditText::JoinLast(const Change& change)
+// Only while the caret stands where the last step left it.
+bool EditText::JoinLast(const Step& step)
 {
-    if (changes_.empty())
+    if (steps_.empty() || steps_.back().kind == Change::Single || step.kind == Change::Single)
         return false;
-    Change& last = changes_.back();
-    const bool types = change.removed.text.empty() && change.inserted.GetLength() == 1;
-    if (types && !last.inserted.text.empty() && last.position + last.inserted.GetLength() == change.position) {
-        const bool new_word = std::iswspace(static_cast<wint_t>(last.inserted.text.back())) &&
-                              !std::iswspace(static_cast<wint_t>(change.inserted.text.front()));
-        if (new_word)
-            return false;
-        last.inserted.Replace(last.inserted.GetLength(), last.inserted.GetLength(), change.inserted);
+    Step& last = steps_.back();
+    const bool deletes = step.kind == Change::Deleted;
+    if (deletes != (last.kind == Change::Deleted))
+        return false;
+    if (deletes) {
+        const int end = step.position < last.position ? 0 : last.removed.GetLength();
+        last.removed.Replace(end, end, step.removed);
+        last.position = step.position;
         return true;
     }
-    const bool deletes = change.inserted.text.empty() && last.inserted.text.empty() && change.removed.GetLength() == 1;
-    if (!deletes)
+    if (step.kind == Change::Typed && BeginsWord(last.inserted.text.back(), step.inserted.text.front()))
         return false;
-    if (change.position + 1 == last.position) {
-        last.removed.Replace(0, 0, change.removed);
-        last.position = change.position;
-        return true;
-    }
-    if (change.position != last.position)
-        return false;
-    last.removed.Replace(last.removed.GetLength(), last.removed.GetLength(), change.removed);
+    last.inserted.Replace(last.inserted.GetLength(), last.inserted.GetLength(), step.inserted);
     return true;
 }
 
@@ -75,29 +89,31 @@ void EditText::SetFormat(TextRange range, const CharFormat& format)
     std::fill(content_.formats.begin() + range.start, content_.formats.begin() + range.end, format);
 }
 
-void EditText::ForgetChanges()
+void EditText::EndStep()
 {
-    changes_.clear();
-    done_ = 0;
+    if (done_ > 0)
+        steps_[done_ - 1].kind = Change::Single;
 }
 
-bool EditText::Undo(TextRange& selection)
+bool EditText::Undo(Selection& selection)
 {
     if (done_ == 0)
         return false;
-    const Change& change = changes_[--done_];
-    content_.Replace(change.position, change.position + change.inserted.GetLength(), change.removed);
-    selection = {change.position, change.position + change.removed.GetLength()};
+    const Step& step = steps_[--done_];
+    content_.Replace(step.position, step.position + step.inserted.GetLength(), step.removed);
+    selection = step.before;
+    EndStep();
     return true;
 }
 
-bool EditText::Redo(TextRange& selection)
+bool EditText::Redo(Selection& selection)
 {
-    if (done_ == changes_.size())
+    if (done_ == steps_.size())
         return false;
-    const Change& change = changes_[done_++];
-    content_.Replace(change.position, change.position + change.removed.GetLength(), change.inserted);
-    selection.start = selection.end = change.position + change.inserted.GetLength();
+    const Step& step = steps_[done_++];
+    content_.Replace(step.position, step.position + step.removed.GetLength(), step.inserted);
+    selection.start = selection.end = step.position + step.inserted.GetLength();
+    EndStep();
     return true;
 }
 

@@ -23,28 +23,34 @@ struct StyledText {
 // The text of an edit with the way back.
 class EditText {
 public:
+    // One step back takes a typed word with its blank, all that an input method wrote at once, a row of deletions, or a
+    // single change. A final one forgets the way back.
+    enum class Change { Typed, TypedAlong, Deleted, Single, Final };
+    using Selection = TextRange; // from where it began to the caret
+
     const StyledText& Get() const { return content_; }
 
-    // Other ways to change the text than by one's own hand forget the way back.
-    void Replace(TextRange range, const StyledText& inserted, bool can_undo);
+    void Replace(TextRange range, const StyledText& inserted, Change kind, Selection before = {});
     void SetFormat(TextRange range, const CharFormat& format);
-    void ForgetChanges();
+    void EndStep(); // the caret has gone elsewhere
 
-    // False when there is nothing; else the range to select then.
-    bool Undo(TextRange& selection);
-    bool Redo(TextRange& selection);
+    // False when there is nothing; else what is selected then.
+    bool Undo(Selection& selection);
+    bool Redo(Selection& selection);
 
 private:
-    struct Change {
+    struct Step {
         int position = 0;
         StyledText removed;
         StyledText inserted;
+        Change kind = Change::Single;
+        Selection before;
     };
 
-    bool JoinLast(const Change& change);
+    bool JoinLast(const Step& step);
 
     StyledText content_;
-    std::vector<Change> changes_;
+    std::vector<Step> steps_;
     std::size_t done_ = 0; // those after it were taken back
 };
 

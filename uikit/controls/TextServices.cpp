@@ -61,6 +61,7 @@ public:
 
 private:
     using Caret = EditLayout::Caret;
+    using Change = EditText::Change;
     using LayoutPtr = std::shared_ptr<EditLayout>;
     enum class Drag { None, Characters, Words };
 
@@ -83,9 +84,9 @@ private:
     void MoveByLines(int key, bool extend);
 
     // ---- What the viewer changes
-    void Type(std::wstring text);
+    void Type(std::wstring text, Change kind);
     void Delete(int other_end);
-    void Change(TextRange range, const std::wstring& text, bool can_undo);
+    void Replace(TextRange range, const std::wstring& text, Change kind);
     void TakeBack(bool undo);
     void Copy();
     void OfferSelection();
@@ -130,7 +131,7 @@ LRESULT TextServices::TxSendMessage(UINT message, WPARAM wParam, LPARAM lParam)
     case WM_CHAR: {
         const auto character = static_cast<wchar_t>(wParam);
         if (!host_.TxIsKeyDown(VK_CONTROL) && (character == L'\t' || !IsControl(character)))
-            Type(std::wstring(1, character));
+            Type(std::wstring(1, character), lParam > 1 ? Change::TypedAlong : Change::Typed);
         return 0;
     }
     case WM_LBUTTONDOWN:
@@ -151,7 +152,7 @@ LRESULT TextServices::TxSendMessage(UINT message, WPARAM wParam, LPARAM lParam)
         return 0;
     case WM_MBUTTONDOWN:
         MoveTo(CaretAt(point), false);
-        Type(platform::GetSelectedText());
+        Type(platform::GetSelectedText(), Change::Single);
         return 0;
     case WM_TIMER:
         if (drag_ != Drag::None)
@@ -316,7 +317,7 @@ void TextServices::TxDraw(IRenderContext& context, const UiRect& bounds, const U
 void TextServices::LoadText(const std::wstring& text)
 {
     const StyledText loaded(WithParagraphs(text), {});
-    text_.Replace({0, GetTextLength()}, loaded, false);
+    text_.Replace({0, GetTextLength()}, loaded, Change::Final);
     anchor_ = 0;
     caret_ = {};
     layouts_ = {};
@@ -358,6 +359,7 @@ void TextServices::MoveTo(Caret caret, bool extend)
         anchor_ = caret.position;
     column_.reset();
     typing_format_.reset();
+    text_.EndStep();
     if (had_selection || anchor_ != caret_.position)
         host_.TxInvalidateRect();
     if (focused_)
@@ -376,7 +378,7 @@ void TextServices::OnKeyDown(int key)
     switch (key) {
     case VK_RETURN:
         if (Is(TXTBIT_MULTILINE))
-            Type(L"\r");
+            Type(L"\r", Change::Typed);
         break;
     case VK_BACK:
         if (control)
@@ -397,7 +399,7 @@ void TextServices::OnKeyDown(int key)
         break;
     case VK_INSERT:
         if (shift)
-            Type(platform::GetClipboardText());
+            Type(platform::GetClipboardText(), Change::Single);
         break;
     default:
         break;
@@ -420,7 +422,7 @@ bool TextServices::OnCommandKey(int key, bool shift)
             Delete(caret_.position);
         return true;
     case 'V':
-        Type(platform::GetClipboardText());
+        Type(platform::GetClipboardText(), Change::Single);
         return true;
     case 'Z':
         TakeBack(!shift);
@@ -492,7 +494,7 @@ void TextServices::MoveByLines(int key, bool extend)
 // ---- What the viewer changes
 
 // Everything that was typed, pasted or composed comes through here.
-void TextServices::Type(std::wstring text)
+void TextServices::Type(std::wstring text, Change kind)
 {
     if (Is(TXTBIT_READONLY))
         return;
@@ -509,7 +511,7 @@ void TextServices::Type(std::wstring text)
     const int room = host_.TxGetMaxLength() - GetTextLength() + selection.end - selection.start;
     text.resize(std::min(text.size(), static_cast<std::size_t>(std::max(0, room))));
     if (!text.empty())
-        Change(selection, text, true);
+        Replace(selection, text, kind);
 }
 
 // The selection or, without one, what lies between the caret and the other end.
@@ -517,11 +519,10 @@ void TextServices::Delete(int other_end)
 {
     if (Is(TXTBIT_READONLY))
         return;
-    TextRange range = GetSelection();
-    if (range.IsEmpty())
-        range = {std::min(caret_.position, other_end), std::max(caret_.position, other_end)};
-    if (!range.IsEmpty())
-        Change(range, {}, true);
+    if (const TextRange selection = GetSelection(); !selection.IsEmpty())
+        Replace(selection, {}, Change::Single);
+    else if (other_end != caret_.position)
+        Replace({std::min(caret_.position, other_end), std::max(caret_.position, other_end)}, {}, Change::Deleted);
 }
 
 CharFormat TextServices::FormatAt(int position) const
@@ -534,10 +535,10 @@ CharFormat TextServices::FormatAt(int position) const
     return formats[static_cast<std::size_t>(std::max(0, position - 1))];
 }
 
-void TextServices::Change(TextRange range, const std::wstring& text, bool can_undo)
+void TextServices::Replace(TextRange range, const std::wstring& text, Change kind)
 {
     const StyledText inserted(text, FormatAt(range.start));
-    text_.Replace(range, inserted, can_undo);
+    text_.Replace(range, inserted, kind, {anchor_, caret_.position});
     caret_ = {range.start + inserted.GetLength()};
     anchor_ = caret_.position;
     TextHasChanged();
@@ -550,7 +551,7 @@ TextRange TextServices::ReplaceSelection(const std::wstring& text, bool can_undo
     const TextRange selection = GetSelection();
     const std::wstring inserted = WithParagraphs(text);
     if (!selection.IsEmpty() || !inserted.empty())
-        Change(selection, inserted, can_undo);
+        Replace(selection, inserted, can_undo ? Change::Single : Change::Final);
     return {selection.start, selection.start + static_cast<int>(inserted.size())};
 }
 

@@ -189,9 +189,10 @@ bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message)
 
     const bool with_alt = event.state & Mod1Mask;
     if (down && !with_alt) {
+        LPARAM place = 0;
         for (const wchar_t character : text) {
             if (character != 0x7F) // the delete key writes nothing
-                PostMessage(window, WM_CHAR, static_cast<WPARAM>(character), 1);
+                PostMessage(window, WM_CHAR, static_cast<WPARAM>(character), ++place);
         }
     }
     if (!key)

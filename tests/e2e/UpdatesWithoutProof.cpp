@@ -34,7 +34,7 @@ TEST_CASE("Packages without proof are neither offered nor kept, and do not end t
     const auto refusals = [] {
         return e2e::CountInLog("ERROR", "skip update") + e2e::CountInLog("ERROR", "update status=");
     };
-    REQUIRE(e2e::WaitUntil([&] { return refusals() == 1; }, kPatience)); // the first check finds nothing
+    REQUIRE(e2e::WaitUntil([] { return e2e::CountInLog("INFO", "there is no update") == 1; }, kPatience));
     REQUIRE(viewer.service.WaitForRequest("/config/pc/home/popup", 1, kPatience));
 
     // The service asks for a check by answering something else with this code.

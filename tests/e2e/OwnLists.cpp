@@ -143,7 +143,14 @@ TEST_CASE("Who could not be signed in yet is not told that they have no favourit
     viewer.service.Stop();
     Client client;
     Use(viewer, "main_download_btn");
-    Use(viewer, "collect");
+    for (const std::string tab : {"subscribe", "collect"}) { // nor by what lies under the failure
+        CAPTURE(tab);
+        Use(viewer, tab);
+        REQUIRE(Comes(viewer, "net_refresh"));
+        const desktop::Element failure = viewer.reader.Find("net_disconnect_box");
+        for (const desktop::Element& part : failure.Parent().Children())
+            CHECK(part.Has("visible") == (part.Id() == failure.Id()));
+    }
     Use(viewer, "net_refresh");
     CHECK_FALSE(WaitUntil([&] { return !viewer.reader.Find("net_refresh", 0); }, 1000));
     viewer.service.Start();

@@ -35,7 +35,7 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
     const auto show = [this](const std::string& answer) -> std::optional<bool> {
         if (!Fill(answer))
             return std::nullopt;
-        net_disconnect_box_->SetVisible(false);
+        CoverPage(false);
         ShowContent();
         return true;
     };
@@ -61,14 +61,21 @@ void CServiceModuleWindow::OnFailed(bool was_asked)
 void CServiceModuleWindow::ShowFailure()
 {
     failure_->SetTextId(load_.WhyNot());
-    net_disconnect_box_->SetVisible(IsEmpty() && (has_failed_ || GetLoginInterface()->IsUserInfoUnreachable()));
+    CoverPage(IsEmpty() && (has_failed_ || GetLoginInterface()->IsUserInfoUnreachable()));
+}
+
+// What nobody sees under it, neither the keyboard nor a screen reader finds.
+void CServiceModuleWindow::CoverPage(bool cover)
+{
+    for (ui::Control* part : net_disconnect_box_->GetParent()->GetItems())
+        part->SetVisible((part == net_disconnect_box_) == cover);
 }
 
 void CServiceModuleWindow::OnNetRefreshClicked()
 {
     GetLoginInterface()->RefreshUserInfo(true, 30000);
     Refresh(false, true);
-    net_disconnect_box_->SetVisible(has_failed_);
+    CoverPage(has_failed_);
 }
 
 void CServiceModuleWindow::OnSignedOut()
@@ -77,7 +84,7 @@ void CServiceModuleWindow::OnSignedOut()
         return;
     load_.Stop();
     has_failed_ = false;
-    net_disconnect_box_->SetVisible(false);
+    CoverPage(false);
     Clear();
     ShowContent();
 }

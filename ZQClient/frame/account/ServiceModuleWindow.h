@@ -35,6 +35,7 @@ protected:
 private:
     void OnFailed(bool was_asked);
     void ShowFailure();
+    void CoverPage(bool cover); // by "net_disconnect_box"
     void OnNetRefreshClicked();
 
     ui::TabBox* main_tab_ = nullptr;

@@ -269,10 +269,21 @@ std::vector<Element> Element::FindAll(const std::string& name) const
     return ToElements(Ask(program_, path_, "Collection", "GetMatches", MakeSearch({}, attributes)));
 }
 
-std::vector<Element> Element::FindShowing() const
+std::vector<Element> Element::FindWith(int state) const
 {
     GVariant* const any = g_variant_new_array(G_VARIANT_TYPE("{ss}"), nullptr, 0);
-    return ToElements(Ask(program_, path_, "Collection", "GetMatches", MakeSearch({1 << ATSPI_STATE_SHOWING, 0}, any)));
+    return ToElements(Ask(program_, path_, "Collection", "GetMatches", MakeSearch({1 << state, 0}, any)));
+}
+
+std::vector<Element> Element::FindShowing() const
+{
+    return FindWith(ATSPI_STATE_SHOWING);
+}
+
+Element Element::FindFocused() const
+{
+    const std::vector<Element> found = FindWith(ATSPI_STATE_FOCUSED);
+    return found.empty() ? Element() : found.front();
 }
 
 std::vector<Element> ScreenReader::Windows() const
@@ -304,6 +315,14 @@ Element ScreenReader::Find(const std::string& name, int milliseconds) const
             return element;
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     } while (std::chrono::steady_clock::now() < deadline);
+    return {};
+}
+
+Element ScreenReader::Focused() const
+{
+    for (const Element& window : Windows())
+        if (Element element = window.FindFocused())
+            return element;
     return {};
 }
 

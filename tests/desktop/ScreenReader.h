@@ -44,8 +44,12 @@ public:
     std::vector<Element> FindAll(const std::string& name) const;
     // Those that are in sight.
     std::vector<Element> FindShowing() const;
+    // The one that has the keyboard.
+    Element FindFocused() const;
 
 private:
+    std::vector<Element> FindWith(int state) const;
+
     std::string program_;
     std::string path_;
 };
@@ -58,6 +62,8 @@ public:
     // The same, at once, hidden or not.
     Element FindNow(const std::string& name) const;
     std::vector<Element> Windows() const;
+    // What the keyboard has reached.
+    Element Focused() const;
     // Every control on a line of its own, for a test that fails.
     std::string Tree() const;
 };

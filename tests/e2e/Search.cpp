@@ -13,8 +13,8 @@ TEST_CASE("From a typed word to a playing episode, by the keyboard alone")
     CHECK(viewer.reader.Find("related_title", kLong));
     CHECK(viewer.reader.Find("simple_title"));
 
-    // Play, the offer, episodes 1, 2 and 3
-    for (const char* key : {"Down", "Tab", "Tab", "Tab", "Tab", "Return"})
+    // its title, "Play", the offer, episodes 1, 2 and 3
+    for (const char* key : {"Down", "Tab", "Tab", "Tab", "Tab", "Tab", "Return"})
         viewer.screen.Key(key);
     CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1039", 3)));
     CHECK(viewer.service.CountRequests(kSearch) == 1);

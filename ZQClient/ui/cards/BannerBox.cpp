@@ -7,6 +7,7 @@
 #include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/cards/HBannerAlbumCardBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
+#include "uikit/automation/UIAProvider.h"
 #include "utility/System.h"
 
 namespace {
@@ -51,6 +52,8 @@ bool CBannerBox::CustomInit()
                    {{L"banner_bk", background_}, {L"main_banner_list", row_}, {L"banner_btn", button_}},
                    CreateBannerControl))
         return false;
+    if (ui::Control* title = row_->FindSubControl(L"hot_drama_title"))
+        GetUIAProvider()->SetLabelledBy(*title); // what its button plays
     row_->SetListener(this);
     button_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return ActivateBannerItem(*this, item_); }));
     SetFixedHeight(422);

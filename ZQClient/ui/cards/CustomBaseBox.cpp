@@ -6,15 +6,19 @@
 
 namespace {
 
-// For the screen reader: a picture is called what stands with it.
-void NamePoster(ui::Box& skin)
+// For the screen reader: a picture is called what stands with it. Where the keyboard passes the title by, the whole
+// card is, so that its buttons are told from those of the next one.
+void NameParts(ui::Box& card)
 {
-    ui::Control* poster = skin.FindSubControl(L"poster");
-    if (!poster)
+    ui::Control* title = card.FindSubControl(L"title");
+    if (!title)
+        title = card.FindSubControl(L"name");
+    if (!title)
         return;
-    for (const wchar_t* name : {L"title", L"name"})
-        if (ui::Control* title = skin.FindSubControl(name))
-            return poster->GetUIAProvider()->SetLabelledBy(*title);
+    if (ui::Control* poster = card.FindSubControl(L"poster"))
+        poster->GetUIAProvider()->SetLabelledBy(*title);
+    if (!title->IsKeyboardEnabled())
+        card.GetUIAProvider()->SetLabelledBy(*title);
 }
 
 } // namespace
@@ -72,6 +76,6 @@ bool CCustomBaseBox::BuildSkin(const std::wstring& file, std::initializer_list<S
         RemoveAll();
         return false;
     }
-    NamePoster(*skin);
+    NameParts(*this);
     return true;
 }

@@ -8,6 +8,7 @@
 #include "ZQClient/net/NetManager.h"
 #include "ZQClient/pingback/PingbackEvents.h"
 #include "ZQClient/ui/vip/OpenPurchase.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/RichEdit.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -83,6 +84,7 @@ bool CSearchAlbumBox::CustomInit()
                                               {L"rank_info_ico", rank_strip_.icon},
                                               {L"rank_info_txt", rank_strip_.text}}))
         return false;
+    GetUIAProvider()->SetLabelledBy(*title_box_); // a 3 among its buttons is an episode of that
     AttachClick([this](ui::EventArgs*) { return PlaySearchedAlbum(GetSearchedAlbum()); });
     vip_btn_->AttachClick([this](ui::EventArgs*) { return OnVipClick(); });
     return true;

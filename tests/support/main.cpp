@@ -51,6 +51,7 @@ int main(int argc, char** argv)
     // A test's desktop only replaces these: adding one would move the environment under the threads that read it.
     for (const char* name : {"DISPLAY", "DBUS_SESSION_BUS_ADDRESS"})
         setenv(name, "", 1);
+    setenv("XMODIFIERS", "@im=vemo-test", 1); // tests/desktop/InputMethod.h
     int result = 0;
     {
         PrivateUserFolders folders;

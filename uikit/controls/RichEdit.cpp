@@ -539,7 +539,7 @@ void RichEdit::OnFocus(bool focused)
     Invalidate();
     // What an input method sees it may learn and keep.
     if (window_)
-        platform::SetInputMethodEnabled(window_->GetHWND(), focused && !password_);
+        platform::SetInputMethodEnabled(window_->GetHWND(), focused && !password_ && !read_only_);
 }
 
 // ---- Caret and timers

@@ -53,6 +53,7 @@ void CSearchDropDown::ShowUnder(const ui::Control& box)
     const ui::UiRect place = GetScreenRect(box);
     const int left = box.IsMirror() ? place.right - kWidth : place.left;
     box_ = {left, place.top, left + kWidth, place.bottom};
+    platform::SetInputMethodEnabled(GetHWND(), true); // words that are typed here go on in the box
     if (FitHeight())
         ShowWindow(true, false);
 }

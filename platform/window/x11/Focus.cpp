@@ -44,12 +44,11 @@ void MoveFocus(HWND window)
     if (before == window)
         return;
     focus = window;
+    FocusInputMethod(window);
     if (before)
         SendMessage(before, WM_KILLFOCUS, reinterpret_cast<WPARAM>(window), 0);
-    if (window && focus == window) {
-        FocusInputMethod(window);
+    if (window && focus == window)
         SendMessage(window, WM_SETFOCUS, reinterpret_cast<WPARAM>(before), 0);
-    }
 }
 
 void Activate(HWND window, int how)

@@ -5,9 +5,9 @@
 #include <map>
 #include <memory>
 
-// Text that is made of several keys. Each top-level window has a context of the user's input method; what is not
-// finished yet stands in a bubble at the caret, whichever that is. Where it is switched off, or has gone, Xlib's own
-// one joins accents and letters.
+// Text that is made of several keys. Each top-level window in which text is written has a context of the user's input
+// method; what is not finished yet stands in a bubble at the caret, whichever that is. Where nobody writes, or the
+// input method has gone, Xlib's own one joins accents and letters.
 namespace platform {
 
 using namespace x11;
@@ -17,17 +17,22 @@ namespace {
 struct Context {
     XIC input = nullptr;
     XIC accents = nullptr;
-    bool enabled = true;
     POINT caret; // in the window that has the focus
+    XPoint candidates{};
     std::wstring unfinished;
     TextBubble bubble;
 
-    XIC Active() const { return enabled && input ? input : accents; }
+    void DropUnfinished()
+    {
+        unfinished.clear();
+        bubble.Hide();
+    }
 };
 
 XIM method = nullptr; // the user's, if that runs
 XIM accents_method = nullptr;
 bool methods_opened = false;
+XIC listener = nullptr; // the one context that hears keys
 std::map<HWND, Context> contexts;
 
 void AwaitMethod();
@@ -36,8 +41,10 @@ void ForgetMethod(XIM, XPointer, XPointer)
 {
     method = nullptr;
     for (auto& [window, context] : contexts) {
+        if (listener == context.input)
+            listener = nullptr;
         context.input = nullptr;
-        context.bubble.Hide();
+        context.DropUnfinished();
     }
     FocusInputMethod(GetFocus());
     AwaitMethod();
@@ -49,10 +56,6 @@ void TakeMethod(Display*, XPointer, XPointer)
         return;
     XIMCallback gone{nullptr, ForgetMethod};
     XSetIMValues(method, XNDestroyCallback, &gone, nullptr);
-    for (const auto& [window, context] : contexts) {
-        if (context.accents)
-            XUnsetICFocus(context.accents);
-    }
     FocusInputMethod(GetFocus());
 }
 
@@ -106,10 +109,8 @@ int BeginComposition(XIC, XPointer, XPointer)
 
 void EndComposition(XIC, XPointer window, XPointer)
 {
-    if (Context* context = FindContext(window)) {
-        context->unfinished.clear();
-        context->bubble.Hide();
-    }
+    if (Context* context = FindContext(window))
+        context->DropUnfinished();
     PostMessage(GetFocus(), WM_IME_ENDCOMPOSITION, 0, 0);
 }
 
@@ -166,19 +167,29 @@ XIC CreateInput(const Record& record)
                      XNPreeditAttributes, attributes.get(), nullptr);
 }
 
-// None when there is no input method, or the window is none of the screen.
-Context* ContextOf(HWND window)
+void PlaceCandidates(Context& context)
 {
-    const Record record = Find(GetTopLevel(window));
-    if (!record || !record->id)
+    const std::unique_ptr<void, decltype(&XFree)> attributes(
+        XVaCreateNestedList(0, XNSpotLocation, &context.candidates, nullptr), XFree);
+    XSetICValues(context.input, XNPreeditAttributes, attributes.get(), nullptr);
+}
+
+// None when there is no input method, or the window is none of the screen.
+XIC InputOf(HWND window)
+{
+    const Record record = Find(window);
+    const Record top = Find(GetTopLevel(window));
+    if (!record || !top || !top->id)
         return nullptr;
     OpenMethods();
-    Context& context = contexts[record->handle];
-    if (accents_method && !context.accents) // first, for the latest one gets the keys
-        context.accents = CreatePlainInput(accents_method, record);
-    if (method && !context.input)
-        context.input = CreateInput(record);
-    return context.Active() ? &context : nullptr;
+    Context& context = contexts[top->handle];
+    if (method && record->takes_text && !context.input && (context.input = CreateInput(top)))
+        PlaceCandidates(context);
+    if (method && record->takes_text && context.input)
+        return context.input;
+    if (accents_method && !context.accents)
+        context.accents = CreatePlainInput(accents_method, top);
+    return context.accents;
 }
 
 } // namespace
@@ -198,8 +209,16 @@ bool FilterForInputMethod(XEvent& event)
 
 void FocusInputMethod(HWND window)
 {
-    if (const Context* context = methods_opened ? ContextOf(window) : nullptr)
-        XSetICFocus(context->Active());
+    const XIC next = methods_opened ? InputOf(window) : nullptr;
+    if (next == listener)
+        return;
+    if (listener)
+        XUnsetICFocus(listener);
+    for (auto& [top, context] : contexts)
+        context.DropUnfinished(); // not every input method says that it has given it up
+    listener = next;
+    if (listener)
+        XSetICFocus(listener);
 }
 
 void ForgetInputMethod(HWND window)
@@ -208,6 +227,8 @@ void ForgetInputMethod(HWND window)
     if (context == contexts.end())
         return;
     for (const XIC input : {context->second.input, context->second.accents}) {
+        if (input == listener)
+            listener = nullptr;
         if (input && IsConnected())
             XDestroyIC(input);
     }
@@ -218,18 +239,18 @@ std::wstring LookUpText(XKeyEvent& event, HWND window)
 {
     char bytes[256];
     KeySym symbol;
-    const Context* context = ContextOf(window);
-    if (!context) {
+    const XIC input = InputOf(window);
+    if (!input) {
         const int length = XLookupString(&event, bytes, sizeof bytes, &symbol, nullptr); // Latin-1
         const auto* begin = reinterpret_cast<unsigned char*>(bytes);
         return std::wstring(begin, begin + length);
     }
     int status = 0;
     std::string text;
-    int length = Xutf8LookupString(context->Active(), &event, bytes, sizeof bytes, &symbol, &status);
+    int length = Xutf8LookupString(input, &event, bytes, sizeof bytes, &symbol, &status);
     if (status == XBufferOverflow) {
         text.resize(static_cast<std::size_t>(length));
-        length = Xutf8LookupString(context->Active(), &event, text.data(), length, &symbol, &status);
+        length = Xutf8LookupString(input, &event, text.data(), length, &symbol, &status);
     } else {
         text.assign(bytes, static_cast<std::size_t>(length));
     }
@@ -240,26 +261,25 @@ std::wstring LookUpText(XKeyEvent& event, HWND window)
 
 void SetInputMethodEnabled(HWND window, bool enabled)
 {
-    Context* context = ContextOf(window);
-    if (!context || context->enabled == enabled)
+    const Record record = Find(window);
+    if (!record || std::exchange(record->takes_text, enabled) == enabled || window != GetFocus())
         return;
-    XUnsetICFocus(context->Active());
-    context->enabled = enabled;
-    XSetICFocus(context->Active());
+    OpenMethods();
+    FocusInputMethod(window);
 }
 
 void SetInputMethodPosition(HWND window, POINT caret, int line_height)
 {
-    Context* context = ContextOf(window);
-    if (!context || !context->input)
+    const HWND top = GetTopLevel(window);
+    if (!Find(top))
         return;
-    context->caret = caret;
+    Context& context = contexts[top];
+    context.caret = caret;
     // The list of candidates opens below the line.
-    const POINT place = ScreenToClient(GetTopLevel(window), ClientToScreen(window, caret));
-    XPoint spot{static_cast<short>(place.x), static_cast<short>(place.y + line_height)};
-    const std::unique_ptr<void, decltype(&XFree)> attributes(XVaCreateNestedList(0, XNSpotLocation, &spot, nullptr),
-                                                             XFree);
-    XSetICValues(context->input, XNPreeditAttributes, attributes.get(), nullptr);
+    const POINT place = ScreenToClient(top, ClientToScreen(window, caret));
+    context.candidates = {static_cast<short>(place.x), static_cast<short>(place.y + line_height)};
+    if (context.input)
+        PlaceCandidates(context);
 }
 
 } // namespace platform

@@ -73,7 +73,8 @@ struct WindowRecord {
     bool size_told = false;   // WM_SIZE has been sent since its creation
     bool hidden_with_owner = false;
     bool wants_leave = false;
-    SIZE corners; // of the ellipse that cuts it
+    bool takes_text = false; // what is written while it has the focus is for the input method
+    SIZE corners;            // of the ellipse that cuts it
     ::Cursor cursor = NoXid;
     ManagerNotes manager;
 

@@ -117,3 +117,37 @@ TEST_CASE("the input method hears what is typed into an edit, and nothing else")
     fields.Focus(L"edit");
     CHECK(IsHeard(method));
 }
+
+TEST_CASE("an edit goes on without an input method that ends in the middle of a word, and with the next one")
+{
+    std::optional<desktop::InputMethod>& method = TheMethod();
+    Opened fields(kFields, {400, 50, 800, 350});
+    RichEdit& edit = fields.Edit(L"edit");
+    fields.Focus(L"edit");
+    const auto sees = [&](std::uint32_t color) {
+        const std::vector<std::uint32_t> pixels = Stage().Look({400, 50, 800, 100}).pixels;
+        return std::ranges::find(pixels, color) != pixels.end();
+    };
+    constexpr std::uint32_t caret = 0xFF0000;
+    constexpr std::uint32_t word = 0x26292C; // the bubble that it stands in
+    const auto begins_word = [&] {           // with the letter after the one that comes while the window still settles
+        return WaitUntil([&] { return IsHeard(*method) && WaitUntil([&] { return sees(word); }, 1000); });
+    };
+    REQUIRE(begins_word());
+    CHECK(WaitUntil([&] { return !sees(caret); }));
+    CHECK_FALSE(WaitUntil([&] { return sees(caret); }, 800)); // longer than it blinks
+    fields.Focus(L"other");
+    CHECK(WaitUntil([&] { return !sees(word); }));
+    fields.Focus(L"edit");
+    REQUIRE(begins_word());
+
+    method.reset();
+    CHECK(WaitUntil([&] { return sees(caret) && !sees(word); }));
+    Stage().Type(L"yy");
+    CHECK(WaitUntil([&] { return edit.GetText().ends_with(L"yy"); }));
+
+    method.emplace();
+    CHECK(begins_word());
+    Stage().Key("space");
+    CHECK(WaitUntil([&] { return edit.GetText().ends_with(L"中"); }));
+}

@@ -46,6 +46,7 @@ void ForgetMethod(XIM, XPointer, XPointer)
         context.input = nullptr;
         context.DropUnfinished();
     }
+    PostMessage(GetFocus(), WM_IME_ENDCOMPOSITION, 0, 0);
     FocusInputMethod(GetFocus());
     AwaitMethod();
 }

@@ -27,7 +27,7 @@ struct InputMethod::Server {
     }
 
     void Run(const std::stop_token& stop);
-    void TakeKey(xcb_im_input_context_t* context, const xcb_key_press_event_t& key);
+    void TakeKey(xcb_im_input_context_t* context, xcb_key_press_event_t& key);
     void Draw(xcb_im_input_context_t* context, const std::string& text);
 
     std::atomic<int>& keys;
@@ -51,7 +51,7 @@ InputMethod::Server::Server(std::atomic<int>& heard) : keys(heard)
     const auto answer = [](xcb_im_t*, xcb_im_client_t*, xcb_im_input_context_t* context,
                            const xcb_im_packet_header_fr_t* header, void*, void* data, void* self) {
         if (header->major_opcode == XCB_XIM_FORWARD_EVENT)
-            static_cast<Server*>(self)->TakeKey(context, *static_cast<const xcb_key_press_event_t*>(data));
+            static_cast<Server*>(self)->TakeKey(context, *static_cast<xcb_key_press_event_t*>(data));
         if (header->major_opcode == XCB_XIM_UNSET_IC_FOCUS)
             static_cast<Server*>(self)->word.clear();
     };
@@ -73,10 +73,12 @@ void InputMethod::Server::Run(const std::stop_token& stop)
     }
 }
 
-void InputMethod::Server::TakeKey(xcb_im_input_context_t* context, const xcb_key_press_event_t& key)
+void InputMethod::Server::TakeKey(xcb_im_input_context_t* context, xcb_key_press_event_t& key)
 {
     if (key.response_type != XCB_KEY_PRESS)
         return;
+    if (key.detail > kSpace) // arrows and the like
+        return xcb_im_forward_event(method, context, &key);
     ++keys;
     if (key.detail != kSpace) {
         if (word.empty())

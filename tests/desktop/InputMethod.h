@@ -6,7 +6,7 @@
 
 namespace desktop {
 
-// The input method of the test's desktop, for as long as this lives. It keeps every key that it hears: they make a
+// The input method of the test's desktop, for as long as this lives. It keeps the letters that it hears: they make a
 // word, which space writes as "中" and which is lost with the focus. It ends like one that crashes, also in the middle
 // of a word.
 class InputMethod {
@@ -16,7 +16,7 @@ public:
     InputMethod(const InputMethod&) = delete;
     InputMethod& operator=(const InputMethod&) = delete;
 
-    int GetKeyCount() const { return keys_; } // so many it has heard
+    int GetKeyCount() const { return keys_; } // so many letters it has heard
 
 private:
     struct Server;

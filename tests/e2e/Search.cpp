@@ -1,3 +1,4 @@
+#include "tests/desktop/InputMethod.h"
 #include "tests/e2e/Searching.h"
 
 using e2e::kLong;
@@ -46,4 +47,20 @@ TEST_CASE("A suggestion leads to its title, and its list of episodes to one of t
         [&] { return viewer.Click("all_episodes") && viewer.reader.Find("listed_episode_24", 3000); }, kLong));
     REQUIRE(viewer.Click("listed_episode_2"));
     CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1039", 2)));
+}
+
+TEST_CASE("A word of an input method that begins in the list below the search field goes on in the field")
+{
+    e2e::Viewer viewer;
+    const desktop::InputMethod method;
+    e2e::Client client;
+    WaitForStart(viewer);
+    REQUIRE(viewer.Click("main_search_edit"));
+    REQUIRE(viewer.reader.Find("hot_box", kLong));
+    viewer.screen.Key("Down");
+    REQUIRE(e2e::WaitUntil([&] { return !viewer.reader.Find("main_search_edit").Has("focused"); }, 5000));
+    viewer.screen.Key("n");
+    CHECK(e2e::WaitUntil([&] { return method.GetKeyCount() == 1; }, 5000));
+    viewer.screen.Key("space");
+    CHECK(e2e::WaitUntil([&] { return viewer.reader.Find("main_search_edit").Text() == "中"; }, 5000));
 }

@@ -3,6 +3,7 @@
 #include <atspi/atspi.h>
 #include <gio/gio.h>
 
+#include <algorithm>
 #include <chrono>
 #include <memory>
 #include <thread>
@@ -332,6 +333,71 @@ std::string ScreenReader::Tree() const
     for (const Element& window : Windows())
         Write(window, 0, tree);
     return tree;
+}
+
+// ---- Listening
+
+Listener::Listener() : context_(g_main_context_new())
+{
+    for (const char* event : {"object:state-changed", "object:property-change:accessible-name"})
+        Call(Bus(), "org.a11y.atspi.Registry", "/org/a11y/atspi/registry", "org.a11y.atspi.Registry", "RegisterEvent",
+             g_variant_new("(s)", event));
+    const auto hear = [](GDBusConnection*, const char* program, const char* path, const char*, const char*,
+                         GVariant* event, gpointer data) {
+        const char* state = nullptr;
+        gint32 holds = 0;
+        g_variant_get_child(event, 0, "&s", &state);
+        g_variant_get_child(event, 1, "i", &holds);
+        Change change{{program, path}, state, holds != 0, {}};
+        if (change.state == "showing" && change.holds && change.element.Role() == "notification")
+            for (const Element& label : change.element.Children())
+                change.words += label.Name();
+        static_cast<Listener*>(data)->changes_.push_back(std::move(change));
+    };
+    g_main_context_push_thread_default(context_);
+    subscription_ = g_dbus_connection_signal_subscribe(Bus(), nullptr, "org.a11y.atspi.Event.Object", nullptr, nullptr,
+                                                       nullptr, G_DBUS_SIGNAL_FLAGS_NONE, hear, this, nullptr);
+    g_main_context_pop_thread_default(context_);
+}
+
+Listener::~Listener()
+{
+    g_dbus_connection_signal_unsubscribe(Bus(), subscription_);
+    while (g_main_context_iteration(context_, FALSE)) {
+    }
+    g_main_context_unref(context_);
+}
+
+bool Listener::Wait(const std::function<bool(const Change&)>& wanted, int milliseconds)
+{
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+    do {
+        while (g_main_context_iteration(context_, FALSE)) {
+        }
+        if (std::ranges::any_of(changes_, wanted))
+            return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    } while (std::chrono::steady_clock::now() < deadline);
+    return false;
+}
+
+bool Listener::Hears(const std::string& words, int milliseconds)
+{
+    return Wait([&](const Change& change) { return change.words.find(words) != std::string::npos; }, milliseconds);
+}
+
+bool Listener::Hears(const Element& element, const std::string& state, bool holds, int milliseconds)
+{
+    return Wait(
+        [&](const Change& change) {
+            return change.element == element && change.state == state && change.holds == holds;
+        },
+        milliseconds);
+}
+
+bool Listener::HearsNewName(const Element& element, int milliseconds)
+{
+    return Hears(element, "accessible-name", false, milliseconds);
 }
 
 } // namespace desktop

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+#include <glib.h>
 #include <string>
 #include <vector>
 
@@ -20,6 +22,7 @@ public:
     Element(std::string program, std::string path) : program_(std::move(program)), path_(std::move(path)) {}
 
     explicit operator bool() const { return !path_.empty(); }
+    bool operator==(const Element&) const = default;
 
     std::string Id() const; // its name in the layout, or the class of a window
     std::string Name() const;
@@ -66,6 +69,34 @@ public:
     Element Focused() const;
     // Every control on a line of its own, for a test that fails.
     std::string Tree() const;
+};
+
+// What a screen reader is told without asking, from the moment on in which this is made.
+class Listener {
+public:
+    Listener();
+    ~Listener();
+    Listener(const Listener&) = delete;
+    Listener& operator=(const Listener&) = delete;
+
+    // A notification with such words.
+    bool Hears(const std::string& words, int milliseconds = 20000);
+    // That a control has a state from now on, or no longer.
+    bool Hears(const Element& element, const std::string& state, bool holds, int milliseconds = 20000);
+    bool HearsNewName(const Element& element, int milliseconds = 20000);
+
+private:
+    struct Change {
+        Element element;
+        std::string state;
+        bool holds;
+        std::string words; // of a notification that shows
+    };
+    bool Wait(const std::function<bool(const Change&)>& wanted, int milliseconds);
+
+    std::vector<Change> changes_;
+    GMainContext* context_;
+    guint subscription_ = 0;
 };
 
 } // namespace desktop

@@ -35,17 +35,20 @@ TEST_CASE("A code adds its days, and a wrong one says why not")
     SignIn(viewer);
     Client client;
     AskForPurchase(viewer);
+    desktop::Listener listener; // who can't see the words hears them
     REQUIRE(ClickWhenFree(viewer, "membership_code_btn"));
     REQUIRE(viewer.reader.Find("code_edit", 20000));
     viewer.screen.Type(L"NOTHING");
     viewer.screen.Key("Return");
     REQUIRE(Says(viewer, "edit_err_tip", "There is no such code"));
+    CHECK(listener.Hears("There is no such code"));
 
     viewer.screen.Key("Control+a");
     viewer.screen.Type(L" VEMO-30-GIFT");                                        // a blank was copied along
     Spoil(viewer, "/user/pc/vipcode/submitVipCode", R"("times": 1, "part": 0)"); // the days come without the answer
     REQUIRE(ClickWhenFree(viewer, "redeem_btn"));
     CHECK(Says(viewer, "toast_tip", "30 days of VIP added"));
+    CHECK(listener.Hears("30 days of VIP added"));
     CHECK(Says(viewer, "vip_time", "20"));
 }
 

@@ -96,6 +96,14 @@ protected:
             edit->AttachEvent(EventType::KillFocus, draw_line(L"file='login/login_input_bg.png' corner='10,10,10,10'"));
         }
 
+        auto* address = static_cast<RichEdit*>(FindControl(L"edit_wrong"));
+        address->AttachTextChange([this, address](EventArgs*) {
+            const bool is_right = address->GetText().ends_with(L".org");
+            FindControl(L"error")->SetVisible(!is_right);
+            FindControl(L"send")->SetEnabled(is_right);
+            return true;
+        });
+
         auto* combo = dynamic_cast<Combo*>(FindControl(L"combo"));
         for (const wchar_t* id : {L"STRID_FILM", L"STRID_ANIME", L"STRID_TV_PLAY", L"STRID_TV_SHOW"})
             combo->Add(MakeEntry(LangStrings::Instance()->GetText(id)));

@@ -92,12 +92,26 @@ TEST_CASE("A screen reader finds the controls of a window and works them")
     CHECK(reader.Find("fields").Press());
     CHECK(reader.Find("edit_empty").Name() == "E-mail"); // its hint
 
+    // It remembers what it has asked, and has no eyes for what comes.
+    desktop::Listener listener;
+    Element address = reader.Find("edit_wrong");
+    const Element send = reader.Find("send");
+    CHECK_FALSE(send.Has("enabled"));
+    CHECK(address.SetText("lantern@example.org"));
+    CHECK(listener.Hears(send, "enabled", true));
+    CHECK(listener.Hears(send, "sensitive", true));
+    CHECK(address.SetText("lantern@"));
+    CHECK(listener.Hears("Not an e-mail address"));
+
+    const Element title = reader.Find("title");
     CHECK(reader.Find("lists").Press());
+    CHECK(listener.HearsNewName(title));
     Element list = reader.Find("list");
     REQUIRE(list);
     CHECK(list.Role() == "list");
     REQUIRE(list.Children().size() == 11);
     CHECK(list.Children()[2].Press());
+    CHECK(listener.Hears(list.Children()[2], "selected", true));
     CHECK(Soon([&] { return list.Selected().Text() == "Bahasa Melayu"; }));
 
     CHECK(reader.Find("popups").Press());

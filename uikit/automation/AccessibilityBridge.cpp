@@ -1,6 +1,7 @@
 #include "uikit/automation/AccessibilityBridge.h"
 
 #include <algorithm>
+#include <array>
 #include <atk-bridge.h>
 #include <gio/gio.h>
 #include <vector>
@@ -98,6 +99,30 @@ AtkObject* GetProgram()
     return program;
 }
 
+// A screen reader reads out the labels of a notification that shows.
+class NoticeNode : public AccessibleNode {
+public:
+    NoticeNode(AtkRole role, AtkObject* parent, std::wstring words = {})
+        : role_(role), parent_(parent), words_(std::move(words))
+    {
+    }
+    ~NoticeNode() override { ReleaseAccessible(label); }
+
+    std::wstring GetName() const override { return words_; }
+    AtkRole GetRole() const override { return role_; }
+    std::vector<AtkStateType> GetStates() const override { return {ATK_STATE_VISIBLE, ATK_STATE_SHOWING}; }
+    AtkObject* GetParent() const override { return parent_; }
+    int GetChildCount() const override { return label ? 1 : 0; }
+    AtkObject* GetChild(int index) const override { return index == 0 ? label : nullptr; }
+
+    AtkObject* label = nullptr;
+
+private:
+    AtkRole role_;
+    AtkObject* parent_;
+    std::wstring words_;
+};
+
 void Announce(const char* change, Window* window)
 {
     AtkObject* const object = window->GetUIAProvider()->GetAccessible();
@@ -178,6 +203,28 @@ void ControlAdded(Control* control)
         return;
     g_signal_emit_by_name(const_cast<Box*>(parent)->GetUIAProvider()->GetAccessible(), "children-changed::add",
                           std::max(parent->GetItemIndex(control), 0), control->GetUIAProvider()->GetAccessible());
+}
+
+void NameChanged(Control* control)
+{
+    for (; started && control; control = control->GetParent())
+        if (control->HasUIAProvider())
+            control->GetUIAProvider()->RaiseNameChanged();
+}
+
+void Say(const std::wstring& words)
+{
+    if (!started || words.empty())
+        return;
+    // A screen reader asks for the words when it has said what came before, and by then the toast may be gone.
+    static std::array<AtkObject*, 8> last_notices{};
+    static std::size_t next = 0;
+    AtkObject*& notice = last_notices[next++ % last_notices.size()];
+    ReleaseAccessible(notice);
+    auto* const node = new NoticeNode(ATK_ROLE_NOTIFICATION, GetProgram());
+    notice = MakeAccessible(std::unique_ptr<AccessibleNode>(node), 0);
+    node->label = MakeAccessible(std::make_unique<NoticeNode>(ATK_ROLE_LABEL, notice, words), 0);
+    atk_object_notify_state_change(notice, ATK_STATE_SHOWING, TRUE);
 }
 
 } // namespace ui::AccessibilityBridge

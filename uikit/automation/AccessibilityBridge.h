@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 using AtkObject = struct _AtkObject;
@@ -23,6 +24,9 @@ void AddWindow(Window* window);
 void RemoveWindow(Window* window);
 void WindowActivated(Window* window, bool active);
 void ControlAdded(Control* control);
+void NameChanged(Control* control); // and with it the names of the boxes around it
+// Says words to who cannot see them come. Controls that are "announced" in their layout call it by themselves.
+void Say(const std::wstring& words);
 
 } // namespace AccessibilityBridge
 

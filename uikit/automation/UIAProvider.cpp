@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/nbase/WorkerThreads.h"
+#include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/Accessible.h"
 #include "uikit/automation/UIAWindowProvider.h"
 #include "uikit/controls/CheckBox.h"
@@ -595,6 +597,7 @@ AtkObject* UIAControlProvider::GetAccessible()
 {
     if (!accessible_) {
         accessible_ = MakeAccessible(std::make_unique<ControlNode>(*this), InterfacesOf(*this));
+        told_name_ = GetName();
         told_text_ = GetValue();
     }
     return accessible_;
@@ -604,14 +607,63 @@ AtkObject* UIAControlProvider::GetAccessible()
 
 void UIAControlProvider::RaiseToggled(bool on)
 {
-    if (accessible_)
-        atk_object_notify_state_change(accessible_, ATK_STATE_CHECKED, on);
+    if (!accessible_)
+        return;
+    atk_object_notify_state_change(accessible_, ATK_STATE_CHECKED, on);
+    if (GetPatterns() & kUIASelectionItem)
+        atk_object_notify_state_change(accessible_, ATK_STATE_SELECTED, on);
 }
 
 void UIAControlProvider::RaiseFocused(bool focused)
 {
     if (accessible_)
         atk_object_notify_state_change(accessible_, ATK_STATE_FOCUSED, focused);
+}
+
+void UIAControlProvider::RaiseEnabled(bool enabled)
+{
+    if (!accessible_)
+        return;
+    atk_object_notify_state_change(accessible_, ATK_STATE_ENABLED, enabled);
+    atk_object_notify_state_change(accessible_, ATK_STATE_SENSITIVE, enabled);
+}
+
+void UIAControlProvider::RaiseVisible(bool visible)
+{
+    AnnounceSoon();
+    if (!accessible_)
+        return;
+    atk_object_notify_state_change(accessible_, ATK_STATE_VISIBLE, visible);
+    atk_object_notify_state_change(accessible_, ATK_STATE_SHOWING, visible);
+}
+
+void UIAControlProvider::RaiseNameChanged()
+{
+    AnnounceSoon();
+    if (!accessible_)
+        return;
+    const std::wstring name = GetName();
+    if (std::exchange(told_name_, name) != name)
+        g_object_notify(G_OBJECT(accessible_), "accessible-name");
+}
+
+void UIAControlProvider::SetAnnounced(bool announced)
+{
+    is_announced_ = announced;
+    AnnounceSoon();
+}
+
+// One change takes several calls, and a window may show only after them.
+void UIAControlProvider::AnnounceSoon()
+{
+    if (!is_announced_ || std::exchange(will_announce_, true))
+        return;
+    nbase::PostTaskToThread(uthread::UI, control_->ToWeakCallback([this] {
+        will_announce_ = false;
+        const Window* window = control_->GetWindow();
+        if (control_->IsVisible() && window && platform::IsWindowVisible(window->GetHWND()))
+            AccessibilityBridge::Say(control_->GetWords());
+    }));
 }
 
 // Listeners read out what they are told, so that is only the part that has changed.

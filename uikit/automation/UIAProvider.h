@@ -121,15 +121,27 @@ public:
     void RaiseCaretMoved();
     void RaiseRangeValueChanged(double value);
     void RaiseFocused(bool focused);
+    void RaiseEnabled(bool enabled);
+    void RaiseVisible(bool visible);
+    void RaiseNameChanged();
+
+    // An announced control has words that come by themselves, like a toast or an error. Who cannot see them hears them
+    // whenever they show or change.
+    void SetAnnounced(bool announced);
 
     // The object that stands for this control on the accessibility bus; made on first use.
     AtkObject* GetAccessible();
 
 private:
+    void AnnounceSoon();
+
     Control* control_;
     Ref<Control> label_;
+    bool is_announced_ = false;
+    bool will_announce_ = false;
     AtkObject* accessible_ = nullptr;
-    std::wstring told_text_; // what listeners know of the value
+    std::wstring told_name_; // what listeners know of the name
+    std::wstring told_text_; // and of the value
     TextRange told_selection_;
 };
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/window/Window.h"
+#include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Attributes.h"
 #include "uikit/controls/Box.h"
@@ -127,6 +128,7 @@ void Control::SetAttribute(const std::wstring& name, const std::wstring& value)
         {L"name", TextAttribute<&C::SetName>},
         {L"tooltiptext", TextAttribute<&C::SetToolTipText>},
         {L"tooltiptextid", TextAttribute<&C::SetToolTipTextId>},
+        {L"announced", [](C& c, V& v) { c.GetUIAProvider()->SetAnnounced(ToBool(v)); }},
         {L"dataid", TextAttribute<&C::SetDataID>},
         {L"menupopup", TextAttribute<&C::SetMenuPopup>},
         {L"menualign", TextAttribute<&C::SetMenuAlign>},
@@ -434,8 +436,11 @@ void Control::SetVisible(bool value)
         window_->SetFocusControl(nullptr);
     if (alive.expired())
         return;
-    if (IsVisible() != was_visible)
+    if (IsVisible() != was_visible) {
         ArrangeAncestor();
+        if (uia_provider_)
+            uia_provider_->RaiseVisible(IsVisible());
+    }
     if (!IsVisible())
         StopGifPlay();
     SendEvent(EventType::VisibleChange);
@@ -451,12 +456,17 @@ void Control::SetFadeVisible(bool value)
 
 void Control::SetInternVisible(bool value)
 {
+    const bool was_visible = IsVisible();
     intern_visible_ = value;
     const nbase::WeakFlag alive = GetWeakFlag();
     if (!value && IsFocused())
         window_->SetFocusControl(nullptr);
-    if (!alive.expired() && !IsVisible())
+    if (alive.expired())
+        return;
+    if (!IsVisible())
         StopGifPlay();
+    if (uia_provider_ && IsVisible() != was_visible)
+        uia_provider_->RaiseVisible(IsVisible());
 }
 
 void Control::SetEnabled(bool value)
@@ -470,6 +480,8 @@ void Control::SetEnabled(bool value)
     if (value)
         SetHoverProgress(hot);
     Invalidate();
+    if (uia_provider_)
+        uia_provider_->RaiseEnabled(value);
     if (!value && IsFocused())
         window_->SetFocusControl(nullptr);
 }
@@ -621,13 +633,20 @@ std::wstring Control::GetToolTipText() const
 
 void Control::SetToolTipText(const std::wstring& text)
 {
-    tooltip_text_ = text;
-    TextUtil::ReplaceAll(L"<n>", L"\r\n", tooltip_text_);
+    std::wstring lines = text;
+    TextUtil::ReplaceAll(L"<n>", L"\r\n", lines);
+    if (lines == tooltip_text_)
+        return;
+    tooltip_text_ = std::move(lines);
+    AccessibilityBridge::NameChanged(this);
 }
 
 void Control::SetToolTipTextId(const std::wstring& id)
 {
+    if (id == tooltip_text_id_)
+        return;
     tooltip_text_id_ = id;
+    AccessibilityBridge::NameChanged(this);
 }
 
 std::string Control::GetUTF8ToolTipText() const

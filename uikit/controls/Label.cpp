@@ -1,5 +1,6 @@
 #include "uikit/controls/Label.h"
 
+#include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Attributes.h"
 #include "uikit/core/ControlAnimations.h"
@@ -131,6 +132,7 @@ void LabelTemplate<Base>::SetText(const std::wstring& text)
     if (text == text_)
         return;
     text_ = text;
+    AccessibilityBridge::NameChanged(this);
     this->ArrangeOrInvalidate();
     UpdateAutoToolTip();
 }
@@ -154,6 +156,7 @@ void LabelTemplate<Base>::SetTextId(const std::wstring& id)
         return;
     text_id_ = id;
     ParseTextId(id);
+    AccessibilityBridge::NameChanged(this);
     this->ArrangeOrInvalidate();
 }
 

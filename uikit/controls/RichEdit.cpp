@@ -336,6 +336,8 @@ void RichEdit::SetEnabled(bool value)
     PrivateSetState(value ? kNormal : kDisabled);
     SetTextColor(value ? normal_text_color_ : disabled_text_color_);
     Invalidate();
+    if (uia_provider_)
+        uia_provider_->RaiseEnabled(value);
     if (!value && IsFocused())
         window_->SetFocusControl(nullptr);
 }

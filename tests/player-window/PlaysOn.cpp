@@ -57,7 +57,7 @@ void WatchElsewhere(CPlayerInterface& player, const StandIn& service, int pause,
     service.Control("POST", "watch",
                     R"({"email": "mira@example.org", "id": 1001, "episode": )" + std::to_string(episode) +
                         R"(, "progress": )" + std::to_string(seconds) + "}");
-    Theatre::slept += 60;
+    Theatre::slept += 50;
 }
 
 constexpr const char* kSlowFilms = R"({"path": "/films/*", "rate": 90000})";

@@ -207,7 +207,7 @@ TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
         const std::function<void()> come_back = player.GetWayBack();
         service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
-        Theatre::slept += 60;
+        Theatre::slept += 50;
         service.Control("POST", "weather",
                         R"([{"path": "/user/behavior/pc/history/findLimit", "part": 0, "times": 2},
                             {"path": "/user/behavior/pc/history/findLimit", "delay": 1000, "times": 2}])");
@@ -242,7 +242,7 @@ TEST_CASE("A step back after a long pause counts, though the clock tells its pla
         channel::HistoryAlbumStruct place = *history.Find(kSeries);
         place.timestamp += 2;
         history.Put(place);
-        Theatre::slept += 60;
+        Theatre::slept += 50;
         player.SeekBy(-15);
         player.Start();
         CHECK(Theatre::Plays(player));
@@ -260,7 +260,7 @@ TEST_CASE("Who goes back with the arrow keys in a long pause, and closes the pla
         REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 61'000; }));
         player.Pause(PLAY_STATE_PAUSED);
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
-        Theatre::slept += 60;
+        Theatre::slept += 50;
         player.SeekBy(-30);
         player.ClosePlayer();
         CHECK(CLocalData::GetInstance().GetWatchHistory().Find(kSeries)->progress < 40);
@@ -294,7 +294,7 @@ TEST_CASE("A film waits for a viewer who has to sign in again, and has watched o
         player.Pause(PLAY_STATE_PAUSED);
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
         goes_on_there("3", [&] {
-            Theatre::slept += 60;
+            Theatre::slept += 50;
             player.Start();
         });
         player.ClosePlayer();
@@ -358,7 +358,7 @@ TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody h
         // The next episode goes on there, too, when this one has stood meanwhile.
         player.Pause(PLAY_STATE_PAUSED);
         REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
-        Theatre::slept += 60;
+        Theatre::slept += 50;
         watch_elsewhere(2, 200);
         service.Control("POST", "weather", kPlaces + std::string("2500}"));
         player.PlayNext();

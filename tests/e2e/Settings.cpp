@@ -1,6 +1,7 @@
 #include <sys/ptrace.h>
 #include <sys/wait.h>
 
+#include <algorithm>
 #include <csignal>
 
 #include "tests/e2e/ClientFiles.h"
@@ -28,7 +29,9 @@ void OpenSettings(e2e::Viewer& viewer)
 void ChooseLanguage(e2e::Viewer& viewer, const std::string& code)
 {
     const desktop::Element list = viewer.reader.Find("languages", kPatience);
-    REQUIRE(list.FindAll("client").at(0).Children().size() == 11);
+    const std::vector<desktop::Element> languages = list.FindAll("client").at(0).Children();
+    REQUIRE(languages.size() == 11);
+    CHECK(std::ranges::count_if(languages, [](const auto& language) { return language.Has("checked"); }) == 1);
     REQUIRE(list.FindAll("language_" + code).at(0).Press());
 }
 

@@ -7,6 +7,7 @@
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "tests/cards/CardPage.h"
 #include "tests/player-ui/FakePlayer.h"
+#include "uikit/automation/UIAProvider.h"
 
 namespace {
 
@@ -25,6 +26,7 @@ struct Cover {
                                kPlace.GetHeight(), SWP_NOZORDER);
         window->SetTitle(L"The Lantern Line · Episode 7");
         player->info.definitions = {{"QUIBO_HD", "720P", false}, {"QUIBO_LD", "360P", false}};
+        player->rate = 1;
         player->SetState(PLAY_STATE_PLAYING);
         window->SetPosition(120'000, 600'000);
         window->SetVolume(70);
@@ -215,6 +217,7 @@ TEST_CASE("Lists of the bar offer what there is")
         for (const auto& [language, file] : {std::pair("English", "en"), {"Español", "es"}, {"Español", "es-MX"}}) {
             subtitle.language = language;
             subtitle.subtitlingUrl = file;
+            subtitle.trackId = static_cast<int>(cover.player->subtitles.size()); // the player shows the first
             cover.player->subtitles.push_back(subtitle);
         }
         CEventBus::Instance().NotifyNumber(EVENT_ID_SUBTITLES_CHANGED, 0);
@@ -222,13 +225,14 @@ TEST_CASE("Lists of the bar offer what there is")
         struct {
             const wchar_t* button;
             const wchar_t* popup;
+            std::size_t chosen; // before
             std::size_t choice;
             const char* effect;
         } const lists[] = {
-            {L"definition_ctrl", L"definition_popup", 1, "QUIBO_LD"},
-            {L"speed_ctrl", L"speed_popup", 2, "speed 125"},
-            {L"subtitle_box", L"subtitle_popup", 3, "subtitle es-MX"},
-            {L"subtitle_box", L"subtitle_popup", 0, "subtitle mode 2"},
+            {L"definition_ctrl", L"definition_popup", 0, 1, "QUIBO_LD"},
+            {L"speed_ctrl", L"speed_popup", 3, 2, "speed 125"},
+            {L"subtitle_box", L"subtitle_popup", 1, 3, "subtitle es-MX"},
+            {L"subtitle_box", L"subtitle_popup", 1, 0, "subtitle mode 2"},
         };
         for (const auto& list : lists) {
             CAPTURE(list.effect);
@@ -237,6 +241,11 @@ TEST_CASE("Lists of the bar offer what there is")
             auto* popup = dynamic_cast<ui::Box*>(cover.Find(list.popup));
             REQUIRE(desktop::WaitUntil([&] { return popup->IsVisible() && popup->GetHeight() > 0; }));
             desktop::RunFor(100);
+            for (int i = 0; i < popup->GetCount(); ++i) {
+                CAPTURE(i);
+                ui::UIAControlProvider* item = popup->GetItemAt(static_cast<std::size_t>(i))->GetUIAProvider();
+                CHECK(item->IsToggledOn() == (i == static_cast<int>(list.chosen)));
+            }
             const ui::CPoint choice = popup->GetItemAt(list.choice)->GetPos().GetCenter();
             cover.player->Take();
             cover.screen.Click({kPlace.left + choice.x, kPlace.top + choice.y});

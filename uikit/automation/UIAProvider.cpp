@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/nbase/WorkerThreads.h"
 #include "uikit/automation/AccessibilityBridge.h"
@@ -70,6 +71,12 @@ std::wstring UIAControlProvider::GetHelpText() const
 void UIAControlProvider::SetLabelledBy(Control& label)
 {
     label_ = &label;
+}
+
+void UIAControlProvider::SetChosen(bool is_chosen)
+{
+    if (std::exchange(is_chosen_, is_chosen) != is_chosen)
+        RaiseToggled(is_chosen);
 }
 
 bool UIAControlProvider::HasKeyboardFocus() const
@@ -495,6 +502,8 @@ private:
 
 AtkRole ControlNode::GetRole() const
 {
+    if (provider_.IsChoice())
+        return ATK_ROLE_RADIO_BUTTON;
     switch (provider_.GetControlType()) {
     case UIAControlType::Text:
         return ATK_ROLE_LABEL;
@@ -539,7 +548,7 @@ std::vector<AtkStateType> ControlNode::GetStates() const
     add(provider_.IsInView(), {ATK_STATE_SHOWING});
     add(provider_.IsKeyboardFocusable(), {ATK_STATE_FOCUSABLE});
     add(provider_.HasKeyboardFocus(), {ATK_STATE_FOCUSED});
-    add(Has(kUIAToggle), {ATK_STATE_CHECKABLE});
+    add(Has(kUIAToggle) || provider_.IsChoice(), {ATK_STATE_CHECKABLE});
     add(provider_.IsToggledOn(), {ATK_STATE_CHECKED});
     add(Has(kUIASelectionItem), {ATK_STATE_SELECTABLE});
     add(provider_.IsSelected(), {ATK_STATE_SELECTED});

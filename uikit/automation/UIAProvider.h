@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -73,6 +74,9 @@ public:
     std::wstring GetName() const; // what a viewer would call it: its words, or else its tooltip
     std::wstring GetHelpText() const;
     void SetLabelledBy(Control& label); // for what has no words of its own, like a picture above its title
+    // For one of several to choose from, when only its look tells whether it is the chosen one.
+    void SetChosen(bool is_chosen);
+    bool IsChoice() const { return is_chosen_.has_value(); }
     bool HasKeyboardFocus() const;
     bool IsKeyboardFocusable() const;
     bool IsEnabled() const;
@@ -99,7 +103,7 @@ public:
     virtual double GetMaximum() const { return 0; }
 
     virtual bool Toggle() { return false; }
-    virtual bool IsToggledOn() const { return false; }
+    virtual bool IsToggledOn() const { return is_chosen_.value_or(false); }
 
     virtual UIAControlProvider* FindItemByName(const std::wstring&) const { return nullptr; }
 
@@ -139,6 +143,7 @@ private:
     Ref<Control> label_;
     bool is_announced_ = false;
     bool will_announce_ = false;
+    std::optional<bool> is_chosen_; // none: it is no choice
     AtkObject* accessible_ = nullptr;
     std::wstring told_name_; // what listeners know of the name
     std::wstring told_text_; // and of the value

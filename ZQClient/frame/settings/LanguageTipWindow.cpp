@@ -7,6 +7,7 @@
 #include "platform/nbase/Thread.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/ScrollBar.h"
 #include "utility/String.h"
@@ -52,6 +53,7 @@ void CLanguageTipWindow::InitWindow()
         list_->Add(item);
         const bool is_current = language.code == GetCurrentLanguage().code;
         item->ApplyClass(is_current ? L"language_current" : L"language_other");
+        item->GetUIAProvider()->SetChosen(is_current);
         if (is_current)
             current_ = item;
         item->SetText(language.name);

@@ -4,6 +4,7 @@
 #include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "platform/nbase/WorkerThreads.h"
+#include "uikit/automation/UIAProvider.h"
 #include "utility/String.h"
 
 namespace {
@@ -98,6 +99,7 @@ void CVRelateAlbumBox::SetAlbumData(const channel::RefDramaStruct& drama, bool i
     is_current_ = is_current;
     ShowDrama(drama, drama.coverHorizontalUrl);
     cur_playing_->SetVisible(is_current);
+    poster_->GetUIAProvider()->SetChosen(is_current);
     title_->SetStateTextColor(ui::kNormal, is_current ? L"app_default_hot_color" : L"white85");
 }
 

@@ -1,6 +1,7 @@
 #include "ZQClient/ui/download/ResolutionTipWindow.h"
 
 #include "ZQClient/ui/windows/Skin.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Button.h"
 #include "utility/String.h"
 
@@ -24,6 +25,7 @@ void CResolutionTipWindow::Show(const ui::Control& button, const std::vector<cha
         item->SetName(L"quality_" + utility::string::s2ws(quality.code));
         list->Add(item);
         item->ApplyClass(quality.code == current ? L"quality_current" : L"quality");
+        item->GetUIAProvider()->SetChosen(quality.code == current);
         item->SetText(utility::string::s2ws(quality.description));
         WhenClicked(*item, [this, quality] {
             Hide();

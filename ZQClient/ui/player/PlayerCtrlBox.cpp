@@ -414,6 +414,7 @@ void CPlayerCtrlBox::AddChoice(ui::Box& list, const std::wstring& text, bool is_
     list.Add(choice);
     choice->ApplyClass(L"player_choice");
     choice->SetText(text);
+    choice->GetUIAProvider()->SetChosen(is_chosen);
     if (is_chosen)
         choice->SetStateTextColor(ui::kNormal, L"app_default_hot_color");
     if (is_chosen || for_members) {

@@ -11,6 +11,7 @@
 #include "ZQClient/ui/cards/CollectCheckBox.h"
 #include "ZQClient/ui/player/PlayerDescTopBoxes.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/TabBox.h"
 #include "uikit/render/RenderContext.h"
@@ -160,6 +161,7 @@ void CPlayerSidebarWindow::StyleEpisode(const EpisodesBtnUserData& data)
         button->SetStateImage(ui::kHot, is_playing ? L"player/icon/selector_playing_item_normal.png"
                                                    : L"player/selector_item_hot@2x.png");
         button->SetForeStateImage(ui::kNormal, mark);
+        button->GetUIAProvider()->SetChosen(is_playing);
     }
 }
 

@@ -193,6 +193,14 @@ Element Element::Parent() const
     return path ? ToElement(program, path) : Element();
 }
 
+Element Element::Window() const
+{
+    Element around = *this;
+    while (around && around.Role() != "frame")
+        around = around.Parent();
+    return around;
+}
+
 Element Element::Selected() const
 {
     const Answer answer = Ask(program_, path_, "Selection", "GetSelectedChild", g_variant_new("(i)", 0));

@@ -34,6 +34,7 @@ public:
     RECT Place() const;                       // on the screen
     std::vector<Element> Children() const;
     Element Parent() const;
+    Element Window() const; // that it is in
     Element Selected() const;
 
     std::vector<std::string> Actions() const;

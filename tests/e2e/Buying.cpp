@@ -11,6 +11,7 @@ TEST_CASE("A refused order and a failed payment say so, and leave the choice as 
     AskForPurchase(viewer);
     Choose(viewer, "goods_list", 3);
     REQUIRE(Says(viewer, "pay_btn_price", "2.49"));
+    CHECK(viewer.reader.Find("pay_btn").Window().Name() == "Get VIP");
     Choose(viewer, "payment_box", 2);
 
     Spoil(viewer, kOrders, R"("times": 1, "body": "{\"code\": \"A0440\", \"msg\": \"Sold out\"}")");

@@ -13,13 +13,16 @@ class WindowNode : public AccessibleNode {
 public:
     explicit WindowNode(UIAWindowProvider& provider) : provider_(provider) {}
 
-    // The title of a window that the desktop lists; the others begin with what they are about.
+    // Without a title: what the desktop lists it as; a window that is not listed begins with what it is about.
     std::wstring GetName() const override
     {
         if (IsInner())
             return {};
+        if (!provider_.GetTitle().empty())
+            return provider_.GetTitle();
         Box* const root = provider_.GetWindow()->GetRoot();
-        if (!root || !platform::GetOwner(window()))
+        const bool is_tool = platform::GetWindowExtendedStyle(window()) & WS_EX_TOOLWINDOW;
+        if (!root || (!platform::GetOwner(window()) && !is_tool))
             return platform::GetWindowText(window());
         const auto says = [](Control* control) { return control->GetWords().empty() ? nullptr : control; };
         Control* const first = root->FindControl(says, kFindVisible);

@@ -15,6 +15,8 @@ public:
     enum class VisualState { Normal, Maximized, Minimized };
 
     Window* GetWindow() const { return window_; }
+    void SetTitle(const std::wstring& title) { title_ = title; } // what the window is, in the viewer's language
+    const std::wstring& GetTitle() const { return title_; }
 
     UIAControlProvider* GetFirstChild() const;
     UIAControlProvider* ElementProviderFromPoint(CPoint screen_point) const;
@@ -36,6 +38,7 @@ public:
 
 private:
     Window* window_;
+    std::wstring title_;
     AtkObject* accessible_ = nullptr;
 };
 

@@ -586,7 +586,9 @@ std::uint32_t Window::GetTextColor(const std::wstring& name) const
 
 void Window::SetTextId(const std::wstring& key)
 {
-    platform::SetWindowText(hwnd_, LangStrings::Instance()->GetText(key));
+    const std::wstring title = LangStrings::Instance()->GetText(key);
+    platform::SetWindowText(hwnd_, title);
+    GetUIAProvider()->SetTitle(title);
 }
 
 UIAWindowProvider* Window::GetUIAProvider()

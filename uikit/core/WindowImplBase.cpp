@@ -4,6 +4,7 @@
 #include <cmath>
 #include <glog/logging.h>
 
+#include "uikit/automation/UIAWindowProvider.h"
 #include "uikit/controls/Box.h"
 #include "uikit/controls/Button.h"
 #include "uikit/controls/Combo.h"
@@ -302,6 +303,7 @@ void WindowImplBase::BringToFront()
 void WindowImplBase::SetTitleText(const std::wstring& text)
 {
     platform::SetWindowText(GetHWND(), text);
+    GetUIAProvider()->SetTitle(text);
 }
 
 // ---- A window has no frame of the system's

@@ -92,6 +92,7 @@ void CPlayerSimplCvrWndBaseAndInit::SetTitle(const std::wstring& title)
 {
     if (!is_complete_)
         return;
+    SetTitleText(title); // what shows here comes and goes
     title_->SetText(title);
     small_title_->SetText(title);
 }

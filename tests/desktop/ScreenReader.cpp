@@ -37,7 +37,19 @@ Connection ConnectTo(const char* address)
     return Connection(g_dbus_connection_new_for_address_sync(address, flags, nullptr, nullptr, nullptr));
 }
 
-// The accessibility bus; the session's bus knows where it is. Each desktop of a test has its own.
+// The accessibility bus; the session's bus knows where it is.
+Connection ConnectToAccessibility()
+{
+    const Connection session = ConnectTo(g_getenv("DBUS_SESSION_BUS_ADDRESS"));
+    const Answer answer =
+        session ? Call(session.get(), "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress", nullptr) : nullptr;
+    const char* address = nullptr;
+    if (answer)
+        g_variant_get(answer.get(), "(&s)", &address);
+    return address ? ConnectTo(address) : nullptr;
+}
+
+// Each desktop of a test has its own.
 GDBusConnection* Bus()
 {
     static std::string session_address;
@@ -46,13 +58,7 @@ GDBusConnection* Bus()
     if (!now || session_address == now)
         return bus.get();
     session_address = now;
-    const Connection session = ConnectTo(now);
-    const Answer answer =
-        session ? Call(session.get(), "org.a11y.Bus", "/org/a11y/bus", "org.a11y.Bus", "GetAddress", nullptr) : nullptr;
-    const char* address = nullptr;
-    if (answer)
-        g_variant_get(answer.get(), "(&s)", &address);
-    bus = address ? ConnectTo(address) : nullptr;
+    bus = ConnectToAccessibility();
     return bus.get();
 }
 
@@ -345,10 +351,10 @@ std::string ScreenReader::Tree() const
 
 // ---- Listening
 
-Listener::Listener() : context_(g_main_context_new())
+Listener::Listener() : bus_(ConnectToAccessibility().release()), context_(g_main_context_new())
 {
     for (const char* event : {"object:state-changed", "object:property-change:accessible-name"})
-        Call(Bus(), "org.a11y.atspi.Registry", "/org/a11y/atspi/registry", "org.a11y.atspi.Registry", "RegisterEvent",
+        Call(bus_, "org.a11y.atspi.Registry", "/org/a11y/atspi/registry", "org.a11y.atspi.Registry", "RegisterEvent",
              g_variant_new("(s)", event));
     const auto hear = [](GDBusConnection*, const char* program, const char* path, const char*, const char*,
                          GVariant* event, gpointer data) {
@@ -363,17 +369,19 @@ Listener::Listener() : context_(g_main_context_new())
         static_cast<Listener*>(data)->changes_.push_back(std::move(change));
     };
     g_main_context_push_thread_default(context_);
-    subscription_ = g_dbus_connection_signal_subscribe(Bus(), nullptr, "org.a11y.atspi.Event.Object", nullptr, nullptr,
+    subscription_ = g_dbus_connection_signal_subscribe(bus_, nullptr, "org.a11y.atspi.Event.Object", nullptr, nullptr,
                                                        nullptr, G_DBUS_SIGNAL_FLAGS_NONE, hear, this, nullptr);
     g_main_context_pop_thread_default(context_);
 }
 
 Listener::~Listener()
 {
-    g_dbus_connection_signal_unsubscribe(Bus(), subscription_);
+    g_dbus_connection_signal_unsubscribe(bus_, subscription_);
     while (g_main_context_iteration(context_, FALSE)) {
     }
     g_main_context_unref(context_);
+    g_dbus_connection_close_sync(bus_, nullptr, nullptr);
+    g_object_unref(bus_);
 }
 
 bool Listener::Wait(const std::function<bool(const Change&)>& wanted, int milliseconds)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <functional>
-#include <glib.h>
+#include <gio/gio.h>
 #include <string>
 #include <vector>
 
@@ -72,7 +72,8 @@ public:
     std::string Tree() const;
 };
 
-// What a screen reader is told without asking, from the moment on in which this is made.
+// What a screen reader is told without asking, from the moment on in which this is made. Programs know of it for as
+// long as it lives.
 class Listener {
 public:
     Listener();
@@ -96,6 +97,7 @@ private:
     bool Wait(const std::function<bool(const Change&)>& wanted, int milliseconds);
 
     std::vector<Change> changes_;
+    GDBusConnection* bus_;
     GMainContext* context_;
     guint subscription_ = 0;
 };

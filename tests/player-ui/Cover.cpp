@@ -6,7 +6,9 @@
 
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "tests/cards/CardPage.h"
+#include "tests/desktop/ScreenReader.h"
 #include "tests/player-ui/FakePlayer.h"
+#include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/UIAProvider.h"
 
 namespace {
@@ -178,6 +180,27 @@ TEST_CASE("By the keyboard alone: controls, lists, full screen")
         CHECK(cover.Key("Return") == "full screen");
         CHECK(!focus()); // the bars would stay for it
         CHECK(cover.Key("Escape") == "window");
+    });
+}
+
+TEST_CASE("While a screen reader runs, the control that has the focus keeps it, however long the keys rest")
+{
+    CardPage::Run([](CardPage& page) {
+        Cover cover(page);
+        const auto focus = [&] { return cover.window->GetFocusControl(); };
+        ui::UiResources::SetUIAutomationEnabled(true);
+        {
+            const desktop::Listener reader;
+            REQUIRE(desktop::WaitUntil([] { return ui::AccessibilityBridge::IsHeard(); }));
+            while (!focus() || focus()->GetName() != L"full_screen_ctrl")
+                REQUIRE(cover.window->MoveFocusByTab(true));
+            cover.player->Take();
+            desktop::RunFor(14'000);
+            CHECK(cover.Key("Return") == "full screen");
+            CHECK(cover.Key("Return") == "window");
+        }
+        // It has gone, and the keys mean the film again.
+        CHECK(desktop::WaitUntil([&] { return !focus(); }, 20'000));
     });
 }
 

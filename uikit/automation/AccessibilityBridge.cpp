@@ -44,8 +44,10 @@ public:
 };
 
 bool started = false;
+bool is_heard = false;
 
-// A screen reader has commands of its own, and tells what a key has done only where it has heard the key.
+// A screen reader has commands of its own, and tells what a key has done only where it has heard the key. The bus asks
+// for the keys when the first program begins to listen, and no longer when the last one is gone.
 guint AddKeyListener(AtkKeySnoopFunc hear, gpointer data)
 {
     platform::SetKeyListener([hear, data](const platform::KeyStroke& key) {
@@ -59,6 +61,7 @@ guint AddKeyListener(AtkKeySnoopFunc hear, gpointer data)
                                 key.time};
         return hear(&event, data) != 0;
     });
+    is_heard = true;
     return 1;
 }
 
@@ -69,7 +72,10 @@ void Connect()
     util->get_toolkit_name = [] { return "uikit"; };
     util->get_toolkit_version = [] { return "1"; };
     util->add_key_event_listener = AddKeyListener;
-    util->remove_key_event_listener = [](guint) { platform::SetKeyListener({}); };
+    util->remove_key_event_listener = [](guint) {
+        platform::SetKeyListener({});
+        is_heard = false;
+    };
     atk_bridge_adaptor_init(nullptr, nullptr);
 }
 
@@ -163,6 +169,11 @@ void Start()
         return;
     started = true;
     g_bus_get(G_BUS_TYPE_SESSION, nullptr, AskForBus, nullptr);
+}
+
+bool IsHeard()
+{
+    return is_heard;
 }
 
 void AddWindow(Window* window)

@@ -15,6 +15,8 @@ namespace AccessibilityBridge {
 
 // Connects to the bus without keeping the program waiting. Where there is none, nothing is ever asked.
 void Start();
+// Somebody listens to what the program tells, as a screen reader does for as long as it runs.
+bool IsHeard();
 
 // Above a window: the one that it is a child of, or the program.
 AtkObject* GetParent(const Window* window);

@@ -11,6 +11,7 @@
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/player/DanmuTracks.h"
 #include "ZQClient/ui/player/PlayerClick.h"
+#include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/core/Window.h"
@@ -425,7 +426,8 @@ void CPlayerCtrlBox::AddChoice(ui::Box& list, const std::wstring& text, bool is_
     WhenClicked(*choice, ToWeakCallback([this, choose = std::move(choose)] {
         const auto act = choose; // closing may end this handler's owner
         ClosePopup();
-        GetWindow()->SetFocusControl(nullptr); // the next key means the film
+        if (!ui::AccessibilityBridge::IsHeard())
+            GetWindow()->SetFocusControl(nullptr); // the next key means the film
         act();
     }));
 }

@@ -4,6 +4,7 @@
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/window/Window.h"
+#include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/core/TimerQueue.h"
 
@@ -129,7 +130,9 @@ void CPlayerSimplCvrWndBaseAndInit::SetWindowMode(int display_mode)
     ShowMainFrameButton(has_main_frame_button_);
     picture_->SetVisible(display_mode != DISPLAY_MODE_SMALL_WINDOW); // there the picture moves the window
     UpdateMode();
-    SetFocusControl(nullptr); // the bars would stay for it
+    const ui::Control* focus = GetFocusControl();
+    if (!ui::AccessibilityBridge::IsHeard() || (focus && !focus->IsVisible()))
+        SetFocusControl(nullptr); // the bars would stay for it
     WakeBars();
 }
 

@@ -7,6 +7,7 @@
 #include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
+#include "uikit/automation/AccessibilityBridge.h"
 #include "utility/String.h"
 #include "utility/Time.h"
 
@@ -81,9 +82,11 @@ void CPlayerSimplCvrWndPlayCtrl::ShowBars(bool show)
 }
 
 // A control that has the focus belongs to who works with the keys, until the keys rest: then they mean the film again.
+// Who hears where the focus is, and does not see it, finds it where it was.
 bool CPlayerSimplCvrWndPlayCtrl::MustKeepBars() const
 {
-    const bool has_keys = GetFocusControl() && utility::time::GetTickCountInMS() - last_key_ms_ < kKeysRestAfterMs;
+    const bool has_keys = GetFocusControl() && (ui::AccessibilityBridge::IsHeard() ||
+                                                utility::time::GetTickCountInMS() - last_key_ms_ < kKeysRestAfterMs);
     return has_keys || notice_->IsOwnVisible() || (controls_->IsInUse() && IsMouseOverWindow(GetHWND()));
 }
 

@@ -49,6 +49,7 @@ std::string Sql(const std::wstring& file, const std::string& text)
     std::string result;
     std::filesystem::create_directories(std::filesystem::path(utility::string::ws2s(file)).parent_path());
     REQUIRE(sqlite3_open(utility::string::ws2s(file).c_str(), &database) == SQLITE_OK);
+    sqlite3_busy_timeout(database, 5000); // its log may just be on its way into the file
     auto take = [](void* to, int, char** values, char**) {
         *static_cast<std::string*>(to) += values[0] ? values[0] : "NULL";
         return 0;

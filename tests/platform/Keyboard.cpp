@@ -1,5 +1,8 @@
 #include <doctest/doctest.h>
 
+#include <chrono>
+#include <thread>
+
 #include "platform/window/KeyListener.h"
 #include "tests/platform/TestWindow.h"
 
@@ -76,6 +79,18 @@ TEST_CASE("a character follows its key as a message of its own, before what the 
     screen.Key("x");
     CHECK(WaitUntil([&] { return window.Got(WM_USER) && window.Got(WM_KEYUP); }));
     CHECK(window.Order({WM_KEYDOWN, WM_CHAR, WM_USER}) == std::vector<UINT>{WM_KEYDOWN, WM_CHAR, WM_USER});
+}
+
+TEST_CASE("what a key without a number writes comes before the next key, however busy the program is")
+{
+    TestWindow window({100, 100, 300, 300});
+    ShowWithKeys(window);
+    TheDesktop().Type(L"中文");
+    TheDesktop().Key("Tab");
+    std::this_thread::sleep_for(std::chrono::milliseconds(200)); // all of them are there
+    CHECK(WaitUntil([&] { return window.Last(WM_KEYUP).wParam == VK_TAB; }));
+    CHECK(TextOf(window) == L"中文\t");
+    CHECK(window.Order({WM_CHAR, WM_KEYDOWN}) == std::vector<UINT>{WM_CHAR, WM_CHAR, WM_KEYDOWN, WM_CHAR});
 }
 
 TEST_CASE("a listener hears each key first and may keep it")

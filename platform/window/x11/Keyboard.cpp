@@ -195,8 +195,10 @@ bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message)
                 PostMessage(window, WM_CHAR, static_cast<WPARAM>(character), ++place);
         }
     }
-    if (!key)
-        return false;
+    if (!key) {
+        message = {}; // the text that it has written comes before the next key
+        return !text.empty();
+    }
     constexpr LPARAM was_down = LPARAM{1} << 30;
     const UINT kind = with_alt ? (down ? WM_SYSKEYDOWN : WM_SYSKEYUP) : (down ? WM_KEYDOWN : WM_KEYUP);
     message = {window, kind, static_cast<WPARAM>(key), 1 | (repeated || !down ? was_down : 0)};

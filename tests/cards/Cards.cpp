@@ -1,8 +1,11 @@
 #include <doctest/doctest.h>
 
+#include <algorithm>
+
 #include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/ui/cards/BannerAlbumBox.h"
 #include "ZQClient/ui/cards/BannerBox.h"
+#include "ZQClient/ui/cards/BannerVBox.h"
 #include "ZQClient/ui/cards/BlockAlbumBox.h"
 #include "ZQClient/ui/cards/CardGridBox.h"
 #include "ZQClient/ui/cards/EmptyPageBox.h"
@@ -318,6 +321,29 @@ TEST_CASE("The carousel shows its first banner at once and turns on")
         CHECK_FALSE(moves_on());
         page.window->SetFocusControl(nullptr);
         CHECK(moves_on());
+    });
+}
+
+TEST_CASE("In a wide, low window the carousel is lower, and its picture lacks the top instead of being squashed")
+{
+    // Red above, green below.
+    constexpr std::uint32_t kRed = 0xFF0000;
+    constexpr std::uint32_t kGreen = 0x00FF00;
+    desktop::Picture picture{160, 80, std::vector<std::uint32_t>(160 * 80, kGreen)};
+    std::fill_n(picture.pixels.begin(), 160 * 48, kRed);
+    const std::string file = std::filesystem::temp_directory_path() / "banner.png";
+    picture.Save(file);
+
+    CardPage::Run([&](CardPage& page) {
+        auto* banner = AddTo<CBannerBox>(page.list);
+        platform::SetWindowPos(page.window->GetHWND(), nullptr, 0, 0, 1600, 540, SWP_NOZORDER);
+        page.Layout();
+        page.Layout();
+        CHECK(banner->GetFixedHeight() == 480);
+        banner->FindSubControl<BannerVBox>(L"banner_bk")->ShowPicture(ui::TextUtil::MBCSToUnicode(file));
+        // 800 high it would be red down to 480, and 320 of that are missing.
+        CHECK(desktop::WaitUntil([&] { return desktop::IsNear(page.screen.ColorAt(1500, 140), kRed); }));
+        CHECK(desktop::IsNear(page.screen.ColorAt(1500, 180), kGreen));
     });
 }
 

@@ -123,6 +123,20 @@ TEST_CASE("All titles of a row stay inside the window when that gets smaller")
     CHECK(e2e::WaitUntil([&] { return close.Place().right < right_edge(); }, 3000));
 }
 
+TEST_CASE("On a monitor of 21:9 the first page shows the carousel's button and what comes below it")
+{
+    e2e::Viewer viewer;
+    viewer.screen.SetSize({1920, 800});
+    e2e::Client client;
+    const int below = viewer.reader.Find("more_album_box").Place().bottom;
+    const int button = viewer.reader.Find("banner_btn").Place().bottom;
+    const int window = viewer.reader.Find("main_frame").Place().bottom;
+    viewer.screen.SetSize({1920, 1080});
+    CHECK(button > 0);
+    CHECK(button < below);
+    CHECK(below < window);
+}
+
 TEST_CASE("All titles of a row, once opened over a dialog, open again without it")
 {
     e2e::Viewer viewer;

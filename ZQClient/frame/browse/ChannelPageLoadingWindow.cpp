@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ZQClient/frame/browse/CardGrid.h"
+#include "ZQClient/ui/cards/BannerBox.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/Box.h"
 
@@ -13,7 +14,7 @@ constexpr std::uintptr_t kRingTimer = 2;
 constexpr int kBeforeRing = 1000;   // milliseconds
 constexpr int kBeforeEmpty = 12000; // a slow start has three answers to wait for
 
-// What the main window has beside this one, above it, and beside the carousel that is half as high as it is wide.
+// What the main window has beside this one, above it, and beside the carousel.
 constexpr int kBesideWindow = 148;
 constexpr int kCaptionHeight = 64;
 constexpr int kBesideBanner = 120;
@@ -30,11 +31,12 @@ void CChannelPageLoadingWindow::InitWindow()
 }
 
 // They stand where the page will have its texts and posters.
-void CChannelPageLoadingWindow::FitShapes(int width)
+void CChannelPageLoadingWindow::FitShapes(ui::CSize size)
 {
-    const int main_width = width + kBesideWindow;
+    const int main_width = size.cx + kBesideWindow;
     const ChannelGrid grid = FitChannelGrid(main_width);
-    banner_->SetFixedHeight(std::max((main_width - kBesideBanner) / 2 - kCaptionHeight, 0));
+    const int banner = GetBannerHeight(main_width - kBesideBanner, size.cy + kCaptionHeight);
+    banner_->SetFixedHeight(std::max(banner - kCaptionHeight, 0));
     cards_->SetFixedHeight(grid.card.cy);
     for (int column = 0; column < cards_->GetCount(); ++column) {
         ui::Control* card = cards_->GetItemAt(static_cast<std::size_t>(column));
@@ -48,7 +50,7 @@ LRESULT CChannelPageLoadingWindow::HandleMessage(UINT message, WPARAM wParam, LP
     if (!ring_ || !loading_parent_box_ || !empty_parent_box_ || !banner_ || !cards_)
         return WindowImplBase::HandleMessage(message, wParam, lParam);
     if (message == WM_SIZE && (lParam & 0xFFFF) > 0)
-        FitShapes(static_cast<int>(lParam & 0xFFFF));
+        FitShapes({static_cast<int>(lParam & 0xFFFF), static_cast<int>(lParam >> 16 & 0xFFFF)});
     if (message == WM_SHOWWINDOW) {
         ring_->SetVisible(false);
         loading_parent_box_->SetVisible(true);

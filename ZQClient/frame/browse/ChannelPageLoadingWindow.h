@@ -15,7 +15,7 @@ protected:
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
 private:
-    void FitShapes(int width);
+    void FitShapes(ui::CSize size);
 
     ui::Control* banner_ = nullptr;
     ui::Box* cards_ = nullptr;

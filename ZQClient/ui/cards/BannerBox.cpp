@@ -62,17 +62,15 @@ bool CBannerBox::CustomInit()
 
 void CBannerBox::SetPos(ui::UiRect rect)
 {
-    const int width = rect.GetWidth();
-    const int height = rect.GetHeight();
-    if (width > 0 && height > 0 && width * 100 / height != 200)
-        SetFixedHeight(width / 2);
+    if (!rect.IsEmpty())
+        SetFixedHeight(GetBannerHeight(rect.GetWidth(), GetWindow()->GetWindowPos().GetHeight()));
     CCustomBaseBox::SetPos(rect);
 }
 
 // The height that its width will tell it, so that one layout is enough.
-void CBannerBox::AdjustToScreen(int width, int /*height*/)
+void CBannerBox::AdjustToScreen(int width, int height)
 {
-    SetFixedHeight((width - GetMargin().left - GetMargin().right) / 2);
+    SetFixedHeight(GetBannerHeight(width - GetMargin().left - GetMargin().right, height));
 }
 
 void CBannerBox::ResetContent()

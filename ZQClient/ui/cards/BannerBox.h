@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/cards/InterfaceBanner.h"
 #include "ZQClient/ui/windows/WantedPicture.h"
@@ -10,6 +12,12 @@ class CHBannerAlbumCardBox;
 
 // The timer of the main window that turns the carousel on.
 inline constexpr UINT kBannerTimer = 103;
+
+// Half the width, but in a wide, low window no more than leaves its texts in sight.
+constexpr int GetBannerHeight(int width, int window_height)
+{
+    return std::min(width / 2, window_height * 8 / 9);
+}
 
 // The carousel at the top of a channel page. Each banner stays for three seconds, and as long as the mouse is anywhere
 // over the carousel or the keyboard in it: what the viewer has chosen is what a click plays. The page fills it:
@@ -22,7 +30,7 @@ public:
     std::wstring GetType() const override { return L"BannerBox"; }
 
     bool CustomInit() override;
-    void SetPos(ui::UiRect rect) override; // keeps the carousel twice as wide as high
+    void SetPos(ui::UiRect rect) override; // the width tells the height
     void ResetContent() override;
     void Clear() override;
     void AdjustToScreen(int width, int height) override;

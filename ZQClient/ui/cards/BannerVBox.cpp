@@ -1,5 +1,7 @@
 #include "ZQClient/ui/cards/BannerVBox.h"
 
+#include <algorithm>
+
 #include "uikit/render/RenderContext.h"
 
 void BannerVBox::ShowPicture(const std::wstring& path)
@@ -29,8 +31,10 @@ void BannerVBox::SetInternVisible(bool value)
 
 void BannerVBox::PaintBkImage(ui::IRenderContext& context)
 {
-    if (size_ != item_rect_.GetSize()) {
-        size_ = item_rect_.GetSize();
+    ui::UiRect whole = item_rect_; // of a lower box the picture lacks its top
+    whole.top = std::min(whole.top, whole.bottom - whole.GetWidth() / 2);
+    if (size_ != whole.GetSize()) {
+        size_ = whole.GetSize();
         pictures_.clear();
     }
     if (!path_.empty()) {
@@ -42,6 +46,6 @@ void BannerVBox::PaintBkImage(ui::IRenderContext& context)
             shown_ = picture;
     }
     if (shown_)
-        context.DrawImage(paint_rect_, shown_->GetFrameBitmap(0), shown_->HasAlpha(), item_rect_,
+        context.DrawImage(paint_rect_, shown_->GetFrameBitmap(0), shown_->HasAlpha(), whole,
                           {0, 0, shown_->GetWidth(), shown_->GetHeight()});
 }

@@ -54,6 +54,14 @@ bool IsShown(ui::Box& box, const wchar_t* name)
     return control && control->IsVisible();
 }
 
+void ShowPicture(CBannerBox& banner, const desktop::Picture& picture)
+{
+    const std::filesystem::path file =
+        std::filesystem::temp_directory_path() / ("banner" + std::to_string(picture.At(0, 0)) + ".png");
+    picture.Save(file);
+    banner.FindSubControl<BannerVBox>(L"banner_bk")->ShowPicture(file.wstring());
+}
+
 } // namespace
 
 TEST_CASE("Every layout holds what its code looks for")
@@ -331,8 +339,6 @@ TEST_CASE("In a wide, low window the carousel is lower, and its picture lacks th
     constexpr std::uint32_t kGreen = 0x00FF00;
     desktop::Picture picture{160, 80, std::vector<std::uint32_t>(160 * 80, kGreen)};
     std::fill_n(picture.pixels.begin(), 160 * 48, kRed);
-    const std::string file = std::filesystem::temp_directory_path() / "banner.png";
-    picture.Save(file);
 
     CardPage::Run([&](CardPage& page) {
         auto* banner = AddTo<CBannerBox>(page.list);
@@ -340,10 +346,32 @@ TEST_CASE("In a wide, low window the carousel is lower, and its picture lacks th
         page.Layout();
         page.Layout();
         CHECK(banner->GetFixedHeight() == 480);
-        banner->FindSubControl<BannerVBox>(L"banner_bk")->ShowPicture(ui::TextUtil::MBCSToUnicode(file));
+        ShowPicture(*banner, picture);
         // 800 high it would be red down to 480, and 320 of that are missing.
         CHECK(desktop::WaitUntil([&] { return desktop::IsNear(page.screen.ColorAt(1500, 140), kRed); }));
         CHECK(desktop::IsNear(page.screen.ColorAt(1500, 180), kGreen));
+    });
+}
+
+TEST_CASE("A banner's texts can be read on a white picture, however long they are")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* banner = AddTo<CBannerBox>(page.list);
+        channel::BannerItemStruct item;
+        item.title = std::wstring(200, L'm');
+        item.tagList = {std::string(200, 'm')};
+        item.introduction = std::string(200, 'm') + ' ' + std::string(200, 'm');
+        banner->SetBannerData({.items = {item}});
+        page.Layout();
+        page.Layout();
+        ShowPicture(*banner, {160, 80, std::vector<std::uint32_t>(160 * 80, 0xFFFFFF)});
+        REQUIRE(desktop::WaitUntil([&] { return page.screen.ColorAt(1200, 400) == 0xFFFFFF; }));
+        for (const wchar_t* name : {L"hot_drama_title", L"hot_drama_tags", L"hot_drama_desc"}) {
+            CAPTURE(name);
+            const ui::UiRect text = banner->FindSubControl(name)->GetPos();
+            constexpr std::uint32_t kLightest = 0x68; // that leaves the text a contrast of 4.5
+            CHECK((page.screen.ColorAt(text.right + 1, text.GetCenter().y) & 0xFF) <= kLightest);
+        }
     });
 }
 

@@ -170,7 +170,7 @@ json::value Favourites(Call& call)
                 records::AddState(call, title, record);
                 return record;
             });
-        const std::size_t size = static_cast<std::size_t>(std::clamp<std::int64_t>(call.Number("size"), 1, 200));
+        const std::size_t size = call.PageSize(call.Number("size"));
         const std::size_t page = static_cast<std::size_t>(std::clamp<std::int64_t>(call.Number("page"), 0, 10000));
         const std::size_t first = std::min(all.size(), page * size);
         const std::size_t last = std::min(all.size(), first + size);
@@ -234,7 +234,7 @@ json::value Messages(Call& call)
     constexpr std::int64_t day = 24 * 3600 * 1000LL;
     const json::array& messages = call.GetCatalogue().People().at("messages").as_array();
     const std::size_t page = static_cast<std::size_t>(std::max<std::int64_t>(call.NumberParameter("page"), 1));
-    const std::size_t rows = static_cast<std::size_t>(std::clamp<std::int64_t>(call.NumberParameter("rows"), 1, 100));
+    const std::size_t rows = call.PageSize(call.NumberParameter("rows"));
     json::array results;
     std::size_t next = (page - 1) * rows;
     for (; next < std::min(messages.size(), page * rows); ++next) {

@@ -51,7 +51,7 @@ json::array PageOf(const Call& call, const std::vector<const Title*>& titles, co
 {
     const std::size_t first =
         std::min<std::size_t>(static_cast<std::size_t>(std::max<std::int64_t>(call.Number("sort"), 0)), titles.size());
-    const std::size_t size = static_cast<std::size_t>(std::clamp<std::int64_t>(call.Number("size"), 1, 100));
+    const std::size_t size = call.PageSize(call.Number("size"));
     json::array page;
     for (std::size_t i = first; i < std::min(titles.size(), first + size); ++i) {
         json::object entry = record(*titles[i]);

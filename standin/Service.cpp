@@ -71,6 +71,12 @@ std::int64_t Call::NumberParameter(const std::string& name) const
     return std::strtoll(request.Parameter(name).c_str(), nullptr, 10);
 }
 
+std::size_t Call::PageSize(std::int64_t asked) const
+{
+    const json::value most = service.Wish("page");
+    return static_cast<std::size_t>(std::clamp<std::int64_t>(asked, 1, most.is_int64() ? most.as_int64() : 100));
+}
+
 void Call::RequireUser() const
 {
     if (user == 0)

@@ -43,6 +43,7 @@ struct Call {
     std::string Text(std::string_view name) const;
     std::int64_t Number(std::string_view name) const;
     std::int64_t NumberParameter(const std::string& name) const;
+    std::size_t PageSize(std::int64_t asked) const; // so many, unless that is more than a page holds
 
     // Runs "use" with what is kept of the signed-in user; refuses when there is none.
     template <typename Use>

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <optional>
 #include <thread>
+#include <utility>
 
 #include "tests/support/ClientThreads.h"
 #include "tests/support/MainWindow.h"
@@ -142,6 +143,36 @@ TEST_CASE("A load of two steps ends with the second: until then its toast stays,
         start(true, [&](const std::string&) { return page.reset(), true; });
         reply(Good("filters"));
         CHECK_FALSE(window.toast);
+    });
+}
+
+TEST_CASE("A load that asks on ends with its last part")
+{
+    ClientThreads::Start();
+    ClientThreads::OnUi([] {
+        MainWindow& window = TheMainWindow();
+        CPageLoad load;
+        std::vector<CPageLoad::Answer> asked;
+        int parts = 0;
+        load.Start({.ask = [&](CPageLoad::Answer answer) { asked.push_back(std::move(answer)); },
+                    .show =
+                        [&](const std::string&) {
+                            if (++parts < 3)
+                                load.AskOn();
+                            return true;
+                        },
+                    .with_toast = true,
+                    .announce_newest = true});
+        for (int part = 0; part < 3; ++part) {
+            CHECK(load.IsRunning());
+            CHECK(window.toast);
+            REQUIRE(std::cmp_equal(asked.size(), part + 1));
+            const CPageLoad::Answer reply = asked.back();
+            reply(Good("part"));
+        }
+        CHECK_FALSE(load.IsRunning());
+        CHECK(window.tip == L"STRID_CUR_IS_NEWEST");
+        CHECK(asked.size() == 3);
     });
 }
 

@@ -148,6 +148,7 @@ TEST_CASE("Pages that load again by themselves stay where the viewer has scrolle
     e2e::Viewer viewer;
     e2e::SignIn(viewer);
     viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "code": "B0001"})"); // who it is turns out late
+    viewer.service.Control("wishes", R"({"page": 25})");
     e2e::Client client;
     const auto top = [&] { return viewer.reader.Find("album_content", 0).Place().top; };
     const auto scroll = [&](int steps) {
@@ -168,7 +169,7 @@ TEST_CASE("Pages that load again by themselves stay where the viewer has scrolle
     CHECK_FALSE(e2e::WaitUntil([&] { return top() != ranking; }, 2000));
     const int lists = viewer.service.CountRequests(kTitles);
     Open(viewer, "all_category_opt");
-    REQUIRE(viewer.service.WaitForRequest(kTitles, lists + 1, kLong));
+    REQUIRE(viewer.service.WaitForRequest(kTitles, lists + 3, kLong));
     CHECK_FALSE(e2e::WaitUntil([&] { return top() != titles; }, 2000));
 }
 

@@ -1,3 +1,4 @@
+#include <set>
 #include <thread>
 
 #include "tests/e2e/AccountSteps.h"
@@ -166,11 +167,10 @@ TEST_CASE("Favourites come page by page, and a page that fails leaves the others
     OpenModule(viewer, "collect");
     REQUIRE(Holds(viewer, kFavourites, 60));
     const RECT place = Cards(viewer, kFavourites).at(0).Place();
-    viewer.service.Spoil(std::string(R"({"code": "B0001", "path": ")") + kFindFavourites + "\", \"times\": 1}");
-    int way = 1;
+    viewer.service.Spoil(std::string(R"({"code": "A0404", "path": ")") + kFindFavourites + "\", \"times\": 1}");
     CHECK(WaitUntil(
         [&] {
-            viewer.screen.Wheel({place.left + 40, place.top + 40}, ++way % 4 == 0 ? 1 : -10);
+            viewer.screen.Wheel({place.left + 40, place.top + 40}, -10);
             const std::size_t count = Cards(viewer, kFavourites).size();
             REQUIRE(count >= 60);
             return count == 70;
@@ -189,6 +189,42 @@ TEST_CASE("Favourites come page by page, and a page that fails leaves the others
     ClickCard(viewer, kFavourites, 69);
     CHECK(viewer.service.WaitForRequest(last_question, questions + 1, 60000));
     CHECK(viewer.service.CountRequests(kFindFavourites) == lists);
+}
+
+TEST_CASE("All favourites can be reached, and the viewer finds the same place after a look at another tab")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    viewer.service.Control("wishes", R"({"page": 8})"); // which does not fill the window
+    Keep(viewer, "favourites", 90, 9);
+    Client client;
+    OpenModule(viewer, "collect");
+    REQUIRE(WaitUntil([&] { return Cards(viewer, kFavourites).size() > 8; }, kPatience));
+    const RECT place = Cards(viewer, kFavourites).at(0).Place();
+    const auto scroll_to = [&](std::size_t count) {
+        return WaitUntil(
+            [&] {
+                viewer.screen.Wheel({place.left + 40, place.top + 40}, -10);
+                return Cards(viewer, kFavourites).size() >= count;
+            },
+            60000);
+    };
+    REQUIRE(scroll_to(40));
+    Keep(viewer, "favourites", 90); // on another device some of the first have gone
+    REQUIRE(scroll_to(90));
+    std::set<std::string> titles;
+    for (const desktop::Element& card : Cards(viewer, kFavourites))
+        titles.insert(card.FindAll("title").at(0).Text());
+    CHECK(titles.size() == 90);
+
+    const auto top = [&] { return Cards(viewer, kFavourites).at(0).Place().top; };
+    const int before = top();
+    Use(viewer, "subscribe");
+    const int asked = viewer.service.CountRequests(kFindFavourites);
+    viewer.service.Spoil(std::string(R"({"code": "B0001", "path": ")") + kFindFavourites + "\", \"times\": 1}");
+    Use(viewer, "collect");
+    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, asked + 13, kPatience)); // one page twice
+    CHECK_FALSE(WaitUntil([&] { return Cards(viewer, kFavourites).size() != 90 || top() != before; }, 2000));
 }
 
 TEST_CASE("Reminders are taken back and deleted; nothing of a viewer shows for the next one")

@@ -18,7 +18,7 @@ TEST_CASE("From a typed word to a playing episode, by the keyboard alone")
     for (const char* key : {"Down", "Tab", "Tab", "Tab", "Tab", "Tab", "Return"})
         viewer.screen.Key(key);
     CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1039", 3)));
-    CHECK(viewer.service.CountRequests(kSearch) == 1);
+    CHECK(viewer.service.CountRequests(kSearch) == 2); // for the word, and for what follows its few results
 }
 
 TEST_CASE("A suggestion leads to its title, and its list of episodes to one of them")

@@ -21,10 +21,7 @@ void CCollectModuleWindow::InitWindow()
 {
     if (!grid_.Bind(GetRoot(), L"client", L"collect_card_container") || !InitModule())
         return;
-    When(grid_.GetList(), ui::EventType::ScrollChange, [this] {
-        if (has_more_ && !load_.IsRunning() && grid_.IsNearItsEnd())
-            LoadNextPage();
-    });
+    WhenEndMayBeNear(grid_.GetList(), [this] { LoadNextPage(); });
     WhenAnnounced(*this, EVENT_ID_FAVOURITE_CHANGED, [this] { Refresh(false, false); }); // beside a film
 }
 
@@ -37,9 +34,27 @@ LRESULT CCollectModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam,
 
 // ---- Loading
 
+// False when some of those before this page have gone meanwhile: then it leaves out as many.
+bool CCollectModuleWindow::Favourites::Add(const channel::CollectPageStruct& page)
+{
+    if (page.totalElements < std::exchange(total, page.totalElements))
+        return false;
+    has_more = !page.endFlag && !page.content.empty();
+    CPages::Add(page.content, [](const channel::CollectAlbumStruct& favourite) {
+        return std::pair(favourite.contentId, favourite.type);
+    });
+    return true;
+}
+
+void CCollectModuleWindow::Refresh(bool with_loading_toast, bool with_result_toast)
+{
+    coming_ = {};
+    CServiceModuleWindow::Refresh(with_loading_toast, with_result_toast);
+}
+
 void CCollectModuleWindow::Ask(const std::string& token, CPageLoad::Answer on_answer)
 {
-    RequestCollectData(token, 0, std::move(on_answer));
+    RequestCollectData(token, coming_.count, std::move(on_answer));
 }
 
 bool CCollectModuleWindow::Fill(const std::string& answer)
@@ -47,30 +62,37 @@ bool CCollectModuleWindow::Fill(const std::string& answer)
     const auto page = ParseCollectFind(answer);
     if (!page)
         return false;
+    if (!coming_.Add(*page))
+        coming_ = {};
+    if (coming_.count == 0 || coming_.CountMissing(favourites_.entries.size(), grid_.GetList()) > 0)
+        return load_.AskOn(), true;
     grid_.ArrangeCards(GetWindowPos().GetWidth());
     Clear();
-    AddPage(*page);
+    favourites_ = std::exchange(coming_, {});
+    AddCards(0);
     return true;
 }
 
-// When it fails the cards stay, and the next scrolling asks again.
+// When it fails the cards stay, and whoever scrolls on asks again.
 void CCollectModuleWindow::LoadNextPage()
 {
+    if (!favourites_.has_more || load_.IsRunning() || !grid_.IsNearItsEnd())
+        return;
     const auto ask = [this](CPageLoad::Answer then) {
-        RequestCollectData(GetLoginInterface()->GetToken(), next_page_, std::move(then));
+        RequestCollectData(GetLoginInterface()->GetToken(), favourites_.count, std::move(then));
     };
-    load_.Start({.ask = ask,
-                 .show = WhatIsReadBy(ParseCollectFind, [this](const auto& page) { AddPage(page); }),
-                 .fail = [this] { ShowFailureToast(); }});
+    const auto show = [this](const channel::CollectPageStruct& page) {
+        const std::size_t first = favourites_.entries.size();
+        favourites_.Add(page) ? AddCards(first) : Refresh(false, false);
+    };
+    load_.Start({.ask = ask, .show = WhatIsReadBy(ParseCollectFind, show), .fail = [this] { ShowFailureToast(); }});
 }
 
-void CCollectModuleWindow::AddPage(const channel::CollectPageStruct& page)
+void CCollectModuleWindow::AddCards(std::size_t first)
 {
-    ++next_page_;
-    has_more_ = !page.endFlag;
-    for (const channel::CollectAlbumStruct& favourite : page.content) {
+    for (std::size_t i = first; i < favourites_.entries.size(); ++i) {
         auto* card = grid_.Add<CCollectModuleAlbumBox>();
-        card->SetCollectAlbumData(favourite);
+        card->SetCollectAlbumData(favourites_.entries[i]);
         card->SetEditMode(is_editing_);
         card->on_ticked = [this](bool is_ticked) {
             is_ticked ? owner_->OnCollectItemSelected() : owner_->OnCollectItemUnselected();
@@ -81,8 +103,7 @@ void CCollectModuleWindow::AddPage(const channel::CollectPageStruct& page)
 void CCollectModuleWindow::Clear()
 {
     these_cards_.Cancel();
-    has_more_ = false;
-    next_page_ = 0;
+    favourites_ = {};
     grid_.Clear();
 }
 
@@ -133,6 +154,6 @@ void CCollectModuleWindow::OnDeleteResponse(const std::string& answer,
         return ShowFailureToast();
     owner_->ShowDelSuccessToast();
     ShowContent();
-    if (has_more_) // the service's pages have shifted: the next one would leave some out
+    if (favourites_.has_more) // the service's pages have shifted: the next one would leave some out
         Refresh(false, false);
 }

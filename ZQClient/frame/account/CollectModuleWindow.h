@@ -5,6 +5,7 @@
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/frame/account/ModuleGrid.h"
 #include "ZQClient/frame/account/ServiceModuleWindow.h"
+#include "ZQClient/frame/browse/PagedList.h"
 
 class CCollectModuleAlbumBox;
 
@@ -13,6 +14,7 @@ class CCollectModuleWindow : public CServiceModuleWindow {
 public:
     using CServiceModuleWindow::CServiceModuleWindow;
 
+    void Refresh(bool with_loading_toast, bool with_result_toast) override;
     void SetEditMode(bool on) override;
     int SelectAll() override { return IsBuilt() ? grid_.SelectAll() : 0; }
     void DeleteSelected() override;
@@ -31,13 +33,18 @@ protected:
     void ShowContent() override;
 
 private:
+    struct Favourites : CPages<channel::CollectAlbumStruct> {
+        int total = 0; // in all pages
+        bool Add(const channel::CollectPageStruct& page);
+    };
+
     void LoadNextPage();
-    void AddPage(const channel::CollectPageStruct& page);
+    void AddCards(std::size_t first); // for that favourite and all after it
     void OnDeleteResponse(const std::string& answer, const std::vector<CCollectModuleAlbumBox*>& cards);
 
     CModuleGrid grid_{"收藏", CModuleGrid::kTickCardRatio, 32};
-    int next_page_ = 0;
-    bool has_more_ = false;
+    Favourites favourites_;
+    Favourites coming_; // until there are enough to take their place
     bool is_editing_ = false;
     nbase::WeakCallbackFlag these_cards_; // until they are replaced
 };

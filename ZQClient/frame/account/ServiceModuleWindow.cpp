@@ -35,6 +35,8 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
     const auto show = [this](const std::string& answer) -> std::optional<bool> {
         if (!Fill(answer))
             return std::nullopt;
+        if (load_.IsRunning()) // the next part
+            return true;
         CoverPage(false);
         ShowContent();
         return true;

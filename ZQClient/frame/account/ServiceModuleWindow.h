@@ -19,7 +19,8 @@ public:
 
 protected:
     virtual void Ask(const std::string& token, CPageLoad::Answer on_answer) = 0;
-    virtual bool Fill(const std::string& answer) = 0; // in place of what is shown; false when it can't be read
+    // In place of what is shown, unless it asks on; false when it can't be read.
+    virtual bool Fill(const std::string& answer) = 0;
     virtual void Clear() = 0;
     virtual bool IsEmpty() const = 0;
     virtual void ShowContent() = 0; // the page of "main_tab" for what there is

@@ -23,12 +23,25 @@ constexpr int kAroundFilters = 32; // above and below
 constexpr int kFoldButton = 180;   // the room for it beside the channels
 constexpr int kAhead = 500;        // pixels before the end at which the next page is asked for
 
+void AddPage(CPages<channel::AlbumStruct>& titles, const std::vector<channel::FilteredDramaStruct>& dramas)
+{
+    // Without a new cursor the same titles would come again.
+    titles.has_more = !dramas.empty() && !dramas.back().sort.empty() && dramas.back().sort != titles.cursor;
+    if (titles.has_more)
+        titles.cursor = dramas.back().sort;
+    std::vector<channel::AlbumStruct> albums;
+    for (const channel::FilteredDramaStruct& drama : dramas)
+        albums.push_back(channel::ToAlbumStruct(drama));
+    std::erase_if(albums, [](const channel::AlbumStruct& album) { return album.id == 0; });
+    titles.Add(albums, &channel::AlbumStruct::id);
+}
+
 } // namespace
 
 bool CCategoryPageWindow::InitPage()
 {
     grid_ = CCardGridBox::AddTo(*client_, [this](ui::Box& row, std::size_t index) { return AddCard(row, index); });
-    grid_->has_rank_info = [this](std::size_t index) { return albums_[index].hasRankInfo; };
+    grid_->has_rank_info = [this](std::size_t index) { return titles_.entries[index].hasRankInfo; };
     return FindParts(GetRoot(), {{L"filter_box", filter_box_},
                                  {L"filter_container_fixed", fixed_container_},
                                  {L"filter_container_activity", floating_container_},
@@ -172,73 +185,68 @@ void CCategoryPageWindow::OnScroll()
     const bool is_past = client_->GetScrollPos().cy >= GetFoldedPosition();
     if (filter_box_->IsOwnVisible() && (floating_container_->IsOwnVisible() || is_past != summary_bar_->IsOwnVisible()))
         PlaceFilters(fixed_container_);
-    LoadNextPage();
 }
 
 // ---- Titles
 
 void CCategoryPageWindow::LoadOtherTitles()
 {
-    Clear();
+    Show({});
     ForgetContent();
     summary_->SetUTF8Text(filters_.GetSummary());
     PlaceFilters(fixed_container_);
     LoadTitles(false, false);
 }
 
-void CCategoryPageWindow::Clear()
-{
-    has_more_ = false;
-    grid_->SetCardCount(0);
-    albums_.clear();
-    client_->SetScrollPosY(0);
-}
-
-// As many as there are: the viewer may be anywhere among them.
 void CCategoryPageWindow::LoadTitles(bool show_toast, bool announce_newest)
 {
     if (filters_.GetChannels().empty()) {
         LOG(ERROR) << "CCategoryPageWindow::LoadTitles parse filter get empty list.";
-        Clear();
+        Show({});
         return ShowContent(false);
     }
-    CategoryFilterQuery first = filters_.MakeQuery();
-    first.clientType = CZQClientEnvManager::GetInstance().GetChannel();
-    CategoryFilterQuery all = first;
-    all.size = std::max(all.size, static_cast<int>(albums_.size()));
-    const auto show = [this, first](const auto& dramas) {
-        Clear();
-        query_ = first;
-        AppendAlbums(dramas);
+    CategoryFilterQuery query = filters_.MakeQuery();
+    query.clientType = CZQClientEnvManager::GetInstance().GetChannel();
+    const auto ask = [=, this](const auto& after, int missing, CPageLoad::Answer answer) {
+        Ask(query, after, missing, std::move(answer));
     };
-    Load(
-        [all](CPageLoad::Answer answer) {
-            CDataCenter::GetInstance().RequestScreenList(GetViewerToken(), all, std::move(answer));
-        },
-        WhatIsReadBy(ParseFilteredDrama, show), show_toast, announce_newest);
+    const auto show = [=, this](auto titles) {
+        query_ = query;
+        Show(std::move(titles));
+        ShowContent(!titles_.entries.empty());
+    };
+    LoadPages(titles_, ask, ParseFilteredDrama, AddPage, show, show_toast, announce_newest);
 }
 
 void CCategoryPageWindow::LoadNextPage()
 {
-    if (has_more_ && IsNearEnd(kAhead))
-        LoadMore(
-            [this](CPageLoad::Answer answer) {
-                CDataCenter::GetInstance().RequestScreenList(GetViewerToken(), query_, std::move(answer));
-            },
-            WhatIsReadBy(ParseFilteredDrama, [this](const auto& dramas) { AppendAlbums(dramas); }));
+    if (!titles_.has_more || !IsNearEnd(kAhead))
+        return;
+    LoadMore([this](CPageLoad::Answer answer) { Ask(query_, titles_, 0, std::move(answer)); },
+             WhatIsReadBy(ParseFilteredDrama, [this](const auto& dramas) { AppendAlbums(dramas); }));
 }
 
 void CCategoryPageWindow::AppendAlbums(const std::vector<channel::FilteredDramaStruct>& dramas)
 {
-    // Without a new cursor the same titles would come again.
-    has_more_ = !dramas.empty() && !dramas.back().sort.empty() && dramas.back().sort != query_.sort;
-    if (has_more_)
-        query_.sort = dramas.back().sort;
-    for (const channel::FilteredDramaStruct& drama : dramas)
-        if (channel::AlbumStruct album = channel::ToAlbumStruct(drama); album.id != 0)
-            albums_.push_back(std::move(album));
-    grid_->SetCardCount(albums_.size());
-    ShowContent(!albums_.empty());
+    AddPage(titles_, dramas);
+    grid_->SetCardCount(titles_.entries.size());
+    ShowContent(!titles_.entries.empty());
+}
+
+void CCategoryPageWindow::Ask(CategoryFilterQuery query, const CPages<channel::AlbumStruct>& after, int count,
+                              CPageLoad::Answer answer) const
+{
+    query.sort = after.cursor;
+    query.size = std::max(query.size, count);
+    CDataCenter::GetInstance().RequestScreenList(GetViewerToken(), query, std::move(answer));
+}
+
+void CCategoryPageWindow::Show(CPages<channel::AlbumStruct> titles)
+{
+    grid_->SetCardCount(0);
+    client_->SetScrollPosY(0);
+    titles_ = std::move(titles);
+    grid_->SetCardCount(titles_.entries.size());
 }
 
 CAlbumBox* CCategoryPageWindow::AddCard(ui::Box& row, std::size_t index) const
@@ -249,8 +257,8 @@ CAlbumBox* CCategoryPageWindow::AddCard(ui::Box& row, std::size_t index) const
     card->EnableHotScale();
     card->SetSourcePage("首页");
     card->SetSourceChannel(page_name_);
-    card->SetAlbumData(albums_[index]);
+    card->SetAlbumData(titles_.entries[index]);
     if (query_.order == "score")
-        card->ShowScore(albums_[index].score > 0, CAlbumBox::ScoreTopLeft);
+        card->ShowScore(titles_.entries[index].score > 0, CAlbumBox::ScoreTopLeft);
     return card;
 }

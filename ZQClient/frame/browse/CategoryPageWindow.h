@@ -25,6 +25,7 @@ private:
     void Refresh(bool show_toast, bool announce_newest) override;
     void ArrangeCards(int width) override;
     void OnScroll() override;
+    void LoadNextPage() override;
 
     // ---- Filters
     void ShowFilters(std::vector<channel::DramaFilterChannelStruct> channels);
@@ -39,14 +40,14 @@ private:
     // ---- Titles
     void LoadOtherTitles();
     void LoadTitles(bool show_toast, bool announce_newest); // in place of those that are there
-    void LoadNextPage();
-    void Clear();
+    void Ask(CategoryFilterQuery query, const CPages<channel::AlbumStruct>& after, int count,
+             CPageLoad::Answer answer) const;
+    void Show(CPages<channel::AlbumStruct> titles);
     CAlbumBox* AddCard(ui::Box& row, std::size_t index) const;
 
     CCategoryFilters filters_;
-    CategoryFilterQuery query_; // for the next page
-    bool has_more_ = false;
-    std::vector<channel::AlbumStruct> albums_;
+    CategoryFilterQuery query_; // of these titles
+    CPages<channel::AlbumStruct> titles_;
 
     ui::Box* filter_box_ = nullptr; // in one of the two containers
     ui::Box* fixed_container_ = nullptr;

@@ -97,6 +97,7 @@ void CFollowingPageWindow::RenewFollowingRow()
             return FillFollowingPage(*dramas);
         ShowByItself([&] { FillFollowingRow(*dramas); });
         OnScroll();
+        LoadNextPage();
     };
     CDataCenter::GetInstance().RequestBingeWatching(token_, ToWeakCallback(fill));
 }
@@ -169,6 +170,10 @@ void CFollowingPageWindow::OnScroll()
     for (ui::Control* row : client_->GetItems())
         if (row->GetPos().bottom > top && row->GetPos().top < top + client_->GetHeight() + kAhead)
             static_cast<CFollowingCardBox*>(row)->LoadVisibleImages();
+}
+
+void CFollowingPageWindow::LoadNextPage()
+{
     if (IsNearEnd(kAhead))
         RequestLikeList();
 }

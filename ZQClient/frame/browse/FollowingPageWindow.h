@@ -21,6 +21,7 @@ private:
     void Refresh(bool show_toast, bool announce_newest) override;
     void ArrangeCards(int width) override;
     void OnScroll() override;
+    void LoadNextPage() override;
 
     void LoadAll(bool show_toast, bool announce_newest);
     void FillFollowingPage(std::vector<channel::FollowingDramaStruct> dramas);

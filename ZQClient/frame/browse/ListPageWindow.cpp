@@ -32,6 +32,7 @@ void CListPageWindow::InitWindow()
     if (ui::ScrollBar* bar = client_->GetVerticalScrollBar())
         bar->SetAutoHideScroll(false);
     When(*client_, ui::EventType::ScrollChange, [this] { OnScroll(); });
+    WhenEndMayBeNear(*client_, [this] { LoadNextPage(); });
     ArrangeCards(GetWindowPos().GetWidth() + kFrame);
 }
 
@@ -43,13 +44,6 @@ LRESULT CListPageWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool
         place_.Restore(*client_);
     }
     return CPageWindow::OnSize(message, wParam, lParam, handled);
-}
-
-LRESULT CListPageWindow::OnMouseWheel(UINT, WPARAM, LPARAM, bool& handled)
-{
-    if (is_complete_ && IsNearEnd(1))
-        OnScroll();
-    return Leave(handled);
 }
 
 void CListPageWindow::Reload(bool show_toast, bool announce_newest)
@@ -82,6 +76,8 @@ void CListPageWindow::Load(std::function<void(CPageLoad::Answer)> ask, CPageLoad
                      const int place = has_content_ && !announce_newest ? client_->GetScrollPos().cy : 0;
                      if (!show(answer))
                          return std::nullopt;
+                     if (load_.IsRunning()) // the next step
+                         return true;
                      HideFailureStrip();
                      if (place > 0) {
                          LayOutNow(*this);
@@ -122,7 +118,7 @@ void CListPageWindow::LoadMore(std::function<void(CPageLoad::Answer)> ask, CPage
                              HideFailureStrip();
                          return shown;
                      },
-                 .fail = [this] { ShowFailureStrip(more_, [this] { OnScroll(); }); }});
+                 .fail = [this] { ShowFailureStrip(more_, [this] { LoadNextPage(); }); }});
 }
 
 void CListPageWindow::ShowFailureStrip(const CPageLoad& load, std::function<void()> try_again)

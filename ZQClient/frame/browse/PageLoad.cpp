@@ -23,14 +23,21 @@ void CPageLoad::Start(Steps steps)
     CMainInterface* main = GetMainInterface();
     if (!steps.with_toast)
         Stop();
+    asks_on_ = false;
     load_ = std::make_unique<Load>(std::move(steps), utility::time::GetAwakeTimeInMS());
     if (load_->steps.with_toast && main)
         load_->has_toast = main->ShowLoadingToast(true, load_->ToWeakCallback([this] { OnToastClosed(); }));
     Ask();
 }
 
+void CPageLoad::AskOn()
+{
+    asks_on_ = true;
+}
+
 void CPageLoad::Stop()
 {
+    asks_on_ = false;
     const std::unique_ptr<Load> load = std::move(load_);
     CMainInterface* main = load && load->has_toast ? GetMainInterface() : nullptr;
     if (main)
@@ -59,6 +66,11 @@ void CPageLoad::OnAnswer(const std::string& answer)
     const Steps& steps = load->steps;
     const data::Worth worth = data::WorthOf(answer, steps.success);
     const std::optional<bool> shown = worth == data::Worth::Good ? steps.show(answer) : std::nullopt;
+    if (!page.expired() && std::exchange(asks_on_, false)) {
+        load->started = utility::time::GetAwakeTimeInMS();
+        load_ = std::move(load);
+        return Ask();
+    }
     const bool has_failed = !shown;
     if (has_failed)
         why_not_ = answer.empty() ? L"STRID_CHECK_NETWORK_RETRY" : data::WhyNot(answer);

@@ -41,8 +41,9 @@ public:
     ~CPageLoad() override { Stop(); }
 
     void Start(Steps steps);
-    void Stop(); // without a word
-    bool IsRunning() const { return load_ != nullptr; }
+    void AskOn(); // while an answer is shown: it was a part, and the next one is asked for in the same way
+    void Stop();  // without a word
+    bool IsRunning() const { return load_ || asks_on_; }
     const wchar_t* WhyNot() const { return why_not_; } // what a page says that did not load: a language id
 
 private:
@@ -50,7 +51,7 @@ private:
         Load(Steps steps, std::uint64_t started) : steps(std::move(steps)), started(started) {}
 
         const Steps steps;
-        const std::uint64_t started;
+        std::uint64_t started; // or the time of the last part
         bool has_toast = false;
     };
 
@@ -59,6 +60,7 @@ private:
     void OnToastClosed();
 
     std::unique_ptr<Load> load_; // what an earlier one still waits for finds it gone
+    bool asks_on_ = false;
     const wchar_t* why_not_ = L"STRID_CHECK_NETWORK_RETRY";
 };
 

@@ -35,19 +35,21 @@ void CMessageFullWindow::LoadMoreAtEnd()
 
 void CMessageFullWindow::LoadNextPage()
 {
-    messages_.Load(messagePage + 1, [this](const auto& page) { LoadUserMessages(page); });
+    messages_.Load(pages_.count + 1, [this](const auto& page) { LoadUserMessages(page); });
 }
 
 void CMessageFullWindow::LoadUserMessages(const login::UserMessagePage& page)
 {
     if (page.results.empty()) { // without its end it is asked for again
         messagesEndReached = page.isEnd;
-        if (messagesEndReached && messagePage > 0)
+        if (messagesEndReached && pages_.count > 0)
             Append(L"messages_end");
         return;
     }
-    ++messagePage;
-    const std::vector<CMessageList::Messages> groups = CMessageList::GroupByDate(page.results);
+    const auto before = static_cast<std::ptrdiff_t>(pages_.entries.size());
+    pages_.Add(page.results, &login::UserMessage::id);
+    const std::vector<CMessageList::Messages> groups =
+        CMessageList::GroupByDate({pages_.entries.begin() + before, pages_.entries.end()});
     for (const CMessageList::Messages& group : groups) {
         auto* box = new CSystemMessageFullGroupBox;
         messages_.GetList().Add(box);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ZQClient/frame/browse/PagedList.h"
 #include "ZQClient/frame/notices/MessageList.h"
 #include "ZQClient/ui/windows/SheetWindow.h"
 
@@ -21,6 +22,6 @@ private:
 
     CMessageList messages_;
     bool is_complete_ = false; // the layout has all its controls
-    int messagePage = 0;       // the last one that the list has
+    CPages<login::UserMessage> pages_;
     bool messagesEndReached = false;
 };

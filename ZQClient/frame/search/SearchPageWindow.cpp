@@ -32,6 +32,15 @@ constexpr int kRoomForTwoColumns = 908;
 constexpr int kRelatedAsked = 6;
 constexpr int kMostRelated = 10;
 
+void AddPage(CPages<SearchResultItem>& results, const search::SearchResultPage& page)
+{
+    std::vector<SearchResultItem> found = page.results;
+    std::erase_if(found, [](const SearchResultItem& item) { return item.id == 0 || item.id == SearchResultItem().id; });
+    results.cursor = page.results.empty() ? "" : page.results.back().sort;
+    results.Add(found, &SearchResultItem::id);
+    results.has_more = !results.cursor.empty() && results.entries.size() < kMostResults;
+}
+
 bool OffersVip()
 {
     CLoginInterface* login = GetLoginInterface();
@@ -118,41 +127,40 @@ void CSearchPageWindow::Search(const std::wstring& keyword, bool from_history, s
 
 void CSearchPageWindow::Refresh(bool show_toast, bool announce_newest)
 {
-    const auto show = [this](auto page) {
-        LoadSearchResults(std::move(page.results));
-        ShowContent(!results_.empty());
+    const auto ask = [this](const Results& after, int missing, CPageLoad::Answer answer) {
+        Ask(after, missing, std::move(answer));
+    };
+    const auto show = [this](Results results) {
+        LoadSearchResults(std::move(results));
+        ShowContent(!results_.entries.empty());
         if (const auto on_answered = std::exchange(on_answered_, nullptr))
             on_answered();
     };
-    // As many as there are: the viewer may be anywhere among them.
-    const int count = std::max(kPageSize, static_cast<int>(results_.size()));
-    Load([this, count](CPageLoad::Answer answer) { Ask({}, count, std::move(answer)); },
-         WhatIsReadBy(ParseSearchResult, show), show_toast, announce_newest);
+    LoadPages(results_, ask, ParseSearchResult, AddPage, show, show_toast, announce_newest);
 }
 
-void CSearchPageWindow::Ask(const std::string& cursor, int count, CPageLoad::Answer answer) const
+void CSearchPageWindow::Ask(const Results& after, int count, CPageLoad::Answer answer) const
 {
     CDataCenter::GetInstance().RequestSearchWithKeyWord(
-        GetViewerToken(), {.searchKeyWord = ws2s(keyword_), .size = count, .sort = cursor}, std::move(answer));
+        GetViewerToken(), {.searchKeyWord = ws2s(keyword_), .size = std::max(kPageSize, count), .sort = after.cursor},
+        std::move(answer));
 }
 
-void CSearchPageWindow::LoadSearchResults(std::vector<SearchResultItem> results)
+void CSearchPageWindow::LoadSearchResults(Results results)
 {
-    cursor_.clear();
-    results_.clear();
+    results_ = std::move(results);
     client_->RemoveAll();
     client_->SetScrollPosY(0);
-    AppendSearchResults(std::move(results));
+    AddCards();
     ReportExposure();
     RequestRelatedSearches();
 }
 
-void CSearchPageWindow::AppendSearchResults(std::vector<SearchResultItem> results)
+// For the results that have none yet.
+void CSearchPageWindow::AddCards()
 {
-    cursor_ = results.empty() ? "" : results.back().sort;
-    for (SearchResultItem& result : results) {
-        if (result.id == 0 || result.id == SearchResultItem().id)
-            continue;
+    while (std::cmp_less(client_->GetCount(), results_.entries.size())) {
+        SearchResultItem& result = results_.entries[client_->GetCount()];
         result.position = client_->GetCount() + 1;
         auto* card = new CSearchAlbumBox;
         client_->Add(card);
@@ -161,7 +169,6 @@ void CSearchPageWindow::AppendSearchResults(std::vector<SearchResultItem> result
         card->SetSourceSection(GetSection());
         card->SetSearchData(result, keyword_);
         card->SetCompactLayout(is_compact_);
-        results_.push_back(std::move(result));
     }
     UpdateVipMarks();
 }
@@ -172,10 +179,17 @@ void CSearchPageWindow::OnScroll()
     for (CSearchAlbumBox* card : GetCards())
         if (card->GetPos().top - position < client_->GetPos().bottom + kAhead && card->GetPos().bottom > position)
             card->HandlePosterImage();
+}
 
-    if (!cursor_.empty() && results_.size() < kMostResults && IsNearEnd(kAhead))
-        LoadMore([this](CPageLoad::Answer answer) { Ask(cursor_, kPageSize, std::move(answer)); },
-                 WhatIsReadBy(ParseSearchResult, [this](auto page) { AppendSearchResults(std::move(page.results)); }));
+void CSearchPageWindow::LoadNextPage()
+{
+    const auto add = [this](const search::SearchResultPage& page) {
+        AddPage(results_, page);
+        AddCards();
+    };
+    if (results_.has_more && IsNearEnd(kAhead))
+        LoadMore([this](CPageLoad::Answer answer) { Ask(results_, kPageSize, std::move(answer)); },
+                 WhatIsReadBy(ParseSearchResult, add));
 }
 
 void CSearchPageWindow::UpdateVipMarks()
@@ -199,14 +213,14 @@ const char* CSearchPageWindow::GetSection() const
 
 void CSearchPageWindow::ReportExposure() const
 {
-    if (!results_.empty() && OffersVip()) {
+    if (!results_.entries.empty() && OffersVip()) {
         PingbackModularExposureEvent offer;
         offer.modularName = kSearchVipOffer;
         offer.exposurePage = kSearchPageName;
         pingback::SendModularExposure(offer);
     }
     int room = GetWindowPos().GetHeight();
-    for (const SearchResultItem& result : results_) {
+    for (const SearchResultItem& result : results_.entries) {
         room -= client_->GetItemAt(0)->GetFixedHeight();
         if (room < 0)
             break;
@@ -228,10 +242,11 @@ void CSearchPageWindow::RequestRelatedSearches()
     related_request_.Cancel();
     related_items_->RemoveAll();
     related_box_->SetVisible(false);
-    if (results_.empty())
+    if (results_.entries.empty())
         return;
     CDataCenter::GetInstance().RequestLikeList(
-        GetViewerToken(), {std::to_string(results_.front().id), results_.front().domainType, kRelatedAsked},
+        GetViewerToken(),
+        {std::to_string(results_.entries.front().id), results_.entries.front().domainType, kRelatedAsked},
         related_request_.ToWeakCallback([this](const std::string& answer) { ShowRelatedSearches(answer); }));
 }
 

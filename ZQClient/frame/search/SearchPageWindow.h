@@ -25,11 +25,13 @@ private:
     void Refresh(bool show_toast, bool announce_newest) override;
     void ArrangeCards(int width) override;
     void OnScroll() override;
+    void LoadNextPage() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
-    void Ask(const std::string& cursor, int count, CPageLoad::Answer answer) const;
-    void LoadSearchResults(std::vector<search::SearchResultItem> results);
-    void AppendSearchResults(std::vector<search::SearchResultItem> results);
+    using Results = CPages<search::SearchResultItem>;
+    void Ask(const Results& after, int count, CPageLoad::Answer answer) const;
+    void LoadSearchResults(Results results);
+    void AddCards();
     void ReportExposure() const;
     void UpdateVipMarks();
     std::vector<CSearchAlbumBox*> GetCards() const;
@@ -42,8 +44,7 @@ private:
     std::wstring keyword_;
     bool from_history_ = false;
     std::function<void()> on_answered_;
-    std::vector<search::SearchResultItem> results_; // one for each card
-    std::string cursor_;                            // where the next page begins; empty when there is none
+    Results results_; // one for each card
     bool is_compact_ = false;
     nbase::WeakCallbackFlag related_request_;
 

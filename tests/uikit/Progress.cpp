@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "tests/uikit/Canvas.h"
 #include "tests/uikit/ControlTree.h"
 #include "tests/uikit/LayoutWindow.h"
 #include "uikit/controls/CircleProgress.h"
@@ -47,6 +48,30 @@ TEST_CASE("Painting brings the value into its range")
         progress->AlphaPaint(*picture, {0, 0, 100, 100});
         CHECK(progress->GetMaxValue() == 11);
         CHECK(progress->GetValue() == 11);
+    }
+}
+
+TEST_CASE("Nothing of a slider's track shows beyond its thumb")
+{
+    for (const wchar_t* language : {L"ar", L"en"}) {
+        const Toolkit toolkit(language);
+        for (const bool horizontal : {true, false})
+            for (const int value : {0, 100}) {
+                CAPTURE(horizontal);
+                CAPTURE(value);
+                Slider slider;
+                slider.ApplyAttributeList(LR"(thumbsize="16,16" bkcolor="#FF808080" progresscolor="#FF00FF00")");
+                slider.SetHorizontal(horizontal);
+                slider.SetPos({0, 0, horizontal ? 100 : 16, horizontal ? 16 : 100});
+                slider.SetValue(value);
+                Canvas canvas(100, 100);
+                slider.AlphaPaint(*canvas, {0, 0, 100, 100});
+                const UiRect track = canvas.Drawn();
+                const UiRect thumb = slider.GetThumbRect();
+                const CPoint middle((thumb.left + thumb.right) / 2, (thumb.top + thumb.bottom) / 2);
+                CHECK((horizontal ? track.left == middle.x || track.right == middle.x
+                                  : track.top == middle.y || track.bottom == middle.y));
+            }
     }
 }
 

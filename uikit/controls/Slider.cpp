@@ -156,9 +156,13 @@ void Slider::HandleMessage(EventArgs& event)
 
 // ---- Painting
 
+// It ends under the middle of the thumb, so that none of it shows beyond.
 template <typename Painter>
-void Slider::PaintInsidePadding(Painter paint)
+void Slider::PaintTrack(IRenderContext& context, Painter paint)
 {
+    UiRect track = item_rect_;
+    track.Deflate(IsHorizontal() ? thumb_size_.cx / 2 : 0, IsHorizontal() ? 0 : thumb_size_.cy / 2);
+    const AutoClip ends(context, track);
     const UiRect item = item_rect_;
     const UiRect visible = paint_rect_;
     item_rect_.Deflate(bar_padding_);
@@ -170,12 +174,12 @@ void Slider::PaintInsidePadding(Painter paint)
 
 void Slider::PaintBkColor(IRenderContext& context)
 {
-    PaintInsidePadding([&] { Progress::PaintBkColor(context); });
+    PaintTrack(context, [&] { Progress::PaintBkColor(context); });
 }
 
 void Slider::PaintStatusImage(IRenderContext& context)
 {
-    PaintInsidePadding([&] { Progress::PaintStatusImage(context); });
+    PaintTrack(context, [&] { Progress::PaintStatusImage(context); });
 
     UiRect thumb = GetThumbRect();
     thumb.Offset(-item_rect_.left, -item_rect_.top);

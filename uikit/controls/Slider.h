@@ -36,7 +36,7 @@ protected:
 private:
     void ChangeValue(double value);
     template <typename Painter>
-    void PaintInsidePadding(Painter paint);
+    void PaintTrack(IRenderContext& context, Painter paint);
 
     int step_ = 1;
     CSize thumb_size_{10, 10};

@@ -47,6 +47,7 @@ TEST_CASE("A second album in the open player shows its own side bar")
     REQUIRE(viewer.reader.Find("retry", 60000));
     CHECK(viewer.reader.Find("invalid_reason").Text().starts_with("This episode can't be played"));
     CHECK(viewer.reader.FindNow("selector_episode_list").Children().empty());
+    CHECK(viewer.reader.FindNow("selector_side_bar_box").FindShowing().empty()); // no headings without anything below
     CHECK(viewer.reader.FindNow("short_desc_title").Text().empty());
 
     viewer.service.Stop();

@@ -19,6 +19,7 @@ constexpr int kRecommendedStep = 243;
 constexpr int kWideHeight = 80;
 constexpr int kHeadHeight = 112;
 constexpr std::size_t kActorsInGrid = 8;
+constexpr ui::UiRect kBelowLast{0, 0, 0, 16}; // it scrolls with the list
 
 template <class Card>
 Card* AddCard(ui::Box& box, const char* channel, int height)
@@ -83,6 +84,8 @@ void CPlayerSidebarWindow::ShowMoreSeries()
     for (const channel::RefDramaStruct& drama : drama_detail_.refList)
         AddCard<CHRelateAlbumBox>(*more_series_client_, "播放器相关系列", kWideHeight)
             ->SetAlbumData(drama, IsCurrent(drama));
+    if (!more_series_client_->GetItems().empty())
+        more_series_client_->GetItems().back()->SetMargin(kBelowLast);
     ShowList(*more_series_);
 }
 
@@ -93,6 +96,7 @@ void CPlayerSidebarWindow::LoadRecommendations(ui::Box* box)
     if (!box)
         return;
     box->RemoveAll();
+    box->GetParent()->SetVisible(!drama_detail_.likeList.empty()); // with its heading
     for (const channel::LikeDramaStruct& drama : drama_detail_.likeList)
         AddCard<CVRecommendAlbumBox>(*box, "播放器相似推荐", kRecommendedHeight)->SetRecommendData(drama);
     box->SetFixedHeight(RowsFor(drama_detail_.likeList.size()) * kRecommendedStep);
@@ -136,6 +140,7 @@ bool CPlayerSidebarWindow::LoadShortDesc()
         data.imageUrl = star.image;
         actor->SetAlbumData(data);
     }
+    parent.GetItems().back()->SetMargin(kBelowLast);
     is_short_desc_loaded_ = true;
     return true;
 }

@@ -61,6 +61,8 @@ bool CPlayerSidebarWindow::LoadSelector()
     episode_pages_->RemoveAll();
     shows_vip_marks_ = LacksVip();
     FillHeader();
+    if (selector_list_)
+        selector_list_->SetVisible(true);
 
     const std::vector<channel::EpisodeStruct>& episodes = drama_detail_.episodeVo;
     const int count = static_cast<int>(episodes.size());
@@ -119,10 +121,11 @@ void CPlayerSidebarWindow::ClearSelector()
         if (collect)
             collect->SetCollectState({}, -1, false);
     selector_albums_.relation->SetVisible(false);
-    if (selector_albums_.recommendation)
-        selector_albums_.recommendation->RemoveAll();
-    if (selector_list_)
+    LoadRecommendations(selector_albums_.recommendation);
+    if (selector_list_) {
         selector_list_->SetScrollPosY(0);
+        selector_list_->SetVisible(false); // until there is something to choose
+    }
 }
 
 void CPlayerSidebarWindow::AddEpisode(const channel::EpisodeStruct& episode, ui::Box& page)

@@ -171,8 +171,7 @@ void CPlayerSidebarWindow::Reset()
     if (trailer_top_)
         trailer_top_->Reset();
     trailer_albums_.relation->SetVisible(false);
-    if (trailer_albums_.recommendation)
-        trailer_albums_.recommendation->RemoveAll();
+    LoadRecommendations(trailer_albums_.recommendation);
     if (trailer_list_)
         trailer_list_->SetScrollPosY(0);
     if (short_desc_parent_)

@@ -35,7 +35,70 @@ void Open(e2e::Viewer& viewer, const std::string& option)
     REQUIRE(viewer.Click(option));
 }
 
+// True when there was a grey shape, and the page's ground around it.
+bool ShowedShape(const desktop::Picture& picture, const RECT& place)
+{
+    constexpr int kBeside = 5;
+    const int x = (place.left + place.right) / 2;
+    const int y = (place.top + place.bottom) / 2;
+    const auto changes = [&](POINT edge, int right, int down) {
+        return desktop::IsNear(picture.At(edge.x - right, edge.y - down), 0x1C1E20, 2) &&
+               desktop::IsNear(picture.At(edge.x + right, edge.y + down), 0x141516, 2);
+    };
+    return changes({place.left, y}, -kBeside, 0) && changes({place.right, y}, kBeside, 0) &&
+           changes({x, place.top}, 0, -kBeside) && changes({x, place.bottom}, 0, kBeside);
+}
+
 } // namespace
+
+TEST_CASE("The grey shapes of a page stand where its titles will stand")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    boost::json::array followed;
+    for (int id = 1039; id < 1046; ++id)
+        followed.push_back({{"contentId", std::to_string(id)}, {"category", 1}, {"contentTitle", "Followed"}});
+    viewer.service.Spoil(boost::json::serialize(boost::json::value{
+        {"path", "/user/behavior/pc/history/getBingeWatching"}, {"data", followed}, {"delay", 3000}}));
+    for (const std::string path : {"/home/pc/getHomeRank", kTitles, "/cms/pc/reserve/more", e2e::kSearch})
+        viewer.service.Spoil(R"({"path": ")" + path + R"(", "delay": 3000})");
+    e2e::Client client;
+
+    struct {
+        const char* option;
+        const char* card;
+    } const pages[] = {{"navigator_107", "poster"},
+                       {"all_category_opt", "poster"},
+                       {"navigator_108", "album_bk"},
+                       {"navigator_99999999", "poster"},
+                       {nullptr, "poster"}};
+    for (const auto& page : pages) {
+        CAPTURE(page.option);
+        if (page.option)
+            Open(viewer, page.option);
+        else
+            e2e::Search(viewer, L"night");
+        const desktop::Element shapes = viewer.reader.Find("card_shapes", kLong);
+        REQUIRE(shapes);
+        const RECT view = shapes.Place();
+        desktop::Picture picture;
+        CHECK(e2e::WaitUntil([&] {
+            picture = viewer.screen.Look();
+            return desktop::IsNear(picture.At(view.left + 40, view.top + 60), 0x1C1E20, 2);
+        }));
+        REQUIRE(e2e::WaitUntil([&] { return !shapes.Has("showing"); }, kLong));
+
+        int cards = 0;
+        for (const desktop::Element& card : shapes.Window().FindAll(page.card))
+            if (const RECT place = card.Place(); card.Has("showing") && place.bottom + 10 < view.bottom) {
+                CAPTURE(place.left);
+                CAPTURE(place.top);
+                CHECK(ShowedShape(picture, place));
+                ++cards;
+            }
+        CHECK(cards > 0);
+    }
+}
 
 TEST_CASE("Of two filters only the later one shows its titles, and paging goes on from them")
 {

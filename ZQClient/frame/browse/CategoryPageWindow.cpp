@@ -61,6 +61,12 @@ void CCategoryPageWindow::ArrangeCards(int width)
     FitFilters(width);
 }
 
+ui::Control* CCategoryPageWindow::AddEmptyRow(ui::Box& list)
+{
+    const bool is_place_known = !filters_.GetChannels().empty(); // below them
+    return is_place_known ? grid_->AddEmptyRow<CAlbumBox>(list) : nullptr;
+}
+
 // ---- Filters
 
 void CCategoryPageWindow::Refresh(bool show_toast, bool announce_newest)

@@ -55,14 +55,25 @@ void CComingSoonPageWindow::FillList(const std::vector<channel::ComingSoonStruct
     client_->RemoveAll();
     const std::uint64_t now = utility::time::GetTickCountInMS();
     for (const channel::ComingSoonStruct& record : records) {
-        auto* card = new Card;
-        client_->Add(card);
+        Card* card = AddCard(*client_);
         card->SetSourcePage("首页");
         SetChannelOf(*card);
-        card->SetFixedWidth(item_width_);
-        card->SetMargin({0, 0, kGap, kGap});
         card->SetAlbumData(record, now);
     }
+}
+
+Card* CComingSoonPageWindow::AddCard(ui::Box& list) const
+{
+    auto* card = new Card;
+    list.Add(card);
+    card->SetFixedWidth(item_width_);
+    card->SetMargin({0, 0, kGap, kGap});
+    return card;
+}
+
+ui::Control* CComingSoonPageWindow::AddEmptyRow(ui::Box& list)
+{
+    return AddCard(list);
 }
 
 void CComingSoonPageWindow::OnScroll()

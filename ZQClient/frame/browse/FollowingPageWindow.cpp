@@ -152,9 +152,19 @@ CFollowingCardBox* CFollowingPageWindow::AddRow(const std::wstring& title)
 
 void CFollowingPageWindow::LayoutRow(CFollowingCardBox& row) const
 {
-    const bool is_first = &row == client_->GetItemAt(0);
+    const bool is_first = &row == row.GetParent()->GetItemAt(0);
     const int columns = CountColumns(is_first ? kFollowedColumns : kPosterColumns, width_);
     row.LayoutForSize(FitCard(width_ - kAroundCards, columns, kGap, is_first ? kFollowedRatio : kPosterRatio), columns);
+}
+
+ui::Control* CFollowingPageWindow::AddEmptyRow(ui::Box& list)
+{
+    auto* row = new CFollowingCardBox;
+    list.Add(row);
+    for (int i = 0; i < CountColumns(kPosterColumns, width_); ++i)
+        row->AddAlbumBox(list.GetCount() == 1 ? new CFollowingAlbumBox : new CAlbumBox);
+    LayoutRow(*row);
+    return row;
 }
 
 void CFollowingPageWindow::ArrangeCards(int width)

@@ -20,6 +20,7 @@ private:
     bool InitPage() override;
     void Refresh(bool show_toast, bool announce_newest) override;
     void ArrangeCards(int width) override;
+    ui::Control* AddEmptyRow(ui::Box& list) override;
     void OnScroll() override;
     void LoadNextPage() override;
 

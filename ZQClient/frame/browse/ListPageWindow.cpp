@@ -6,6 +6,7 @@
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
+#include "ZQClient/ui/windows/CardShapes.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/controls/ScrollBar.h"
 #include "utility/String.h"
@@ -25,10 +26,12 @@ CListPageWindow::CListPageWindow(const channel::ChannelNavigatorStruct& item)
 
 void CListPageWindow::InitWindow()
 {
-    is_complete_ = FindParts(GetRoot(), {{L"client", client_}}) &&
+    CCardShapes* shapes = nullptr;
+    is_complete_ = FindParts(GetRoot(), {{L"client", client_}, {L"card_shapes", shapes}}) &&
                    views_.Find(GetRoot(), [this] { Reload(false, false); }) && InitPage();
     if (!is_complete_)
         return;
+    shapes->SetRows([this](ui::Box& list) { return AddEmptyRow(list); });
     if (ui::ScrollBar* bar = client_->GetVerticalScrollBar())
         bar->SetAutoHideScroll(false);
     When(*client_, ui::EventType::ScrollChange, [this] { OnScroll(); });

@@ -30,6 +30,7 @@ protected:
     virtual bool InitPage() = 0; // finds its own controls
     virtual void Refresh(bool show_toast, bool announce_newest) = 0;
     virtual void ArrangeCards(int width) = 0;
+    virtual ui::Control* AddEmptyRow(ui::Box& list) = 0; // for the grey shapes, arranged like the others
     virtual void OnScroll() {}
     virtual void LoadNextPage() {} // if there is one, and the end of the list is near
 

@@ -29,6 +29,11 @@ void CRankListPageWindow::ArrangeCards(int width)
     grid_->SetGrid(columns, FitCard(width - kAroundCards, columns, CHCategoryCardBox::kGap, kCardRatio));
 }
 
+ui::Control* CRankListPageWindow::AddEmptyRow(ui::Box& list)
+{
+    return grid_->AddEmptyRow<CRankListAlbumBox>(list);
+}
+
 std::function<void(CPageLoad::Answer)> CRankListPageWindow::RequestRankList(int ranking_id) const
 {
     return [this, ranking_id](CPageLoad::Answer answer) {

@@ -26,6 +26,7 @@ private:
     bool InitPage() override;
     void Refresh(bool show_toast, bool announce_newest) override;
     void ArrangeCards(int width) override;
+    ui::Control* AddEmptyRow(ui::Box& list) override;
 
     std::function<void(CPageLoad::Answer)> RequestRankList(int ranking_id) const; // 0: all of them
     void OnAllLists(const std::vector<channel::RankListStruct>& lists, bool show_toast, bool announce_newest);

@@ -95,6 +95,20 @@ void CSearchPageWindow::ArrangeCards(int width)
         card->SetCompactLayout(is_compact_);
 }
 
+ui::Control* CSearchPageWindow::AddEmptyRow(ui::Box& list)
+{
+    return AddCard(list);
+}
+
+CSearchAlbumBox* CSearchPageWindow::AddCard(ui::Box& list) const
+{
+    auto* card = new CSearchAlbumBox;
+    list.Add(card);
+    card->SetMargin({0, 0, 0, kCardGap});
+    card->SetCompactLayout(is_compact_);
+    return card;
+}
+
 // ---- The keyboard
 
 void CSearchPageWindow::TakeKeyboard()
@@ -162,13 +176,10 @@ void CSearchPageWindow::AddCards()
     while (std::cmp_less(client_->GetCount(), results_.entries.size())) {
         SearchResultItem& result = results_.entries[client_->GetCount()];
         result.position = client_->GetCount() + 1;
-        auto* card = new CSearchAlbumBox;
-        client_->Add(card);
-        card->SetMargin({0, 0, 0, kCardGap});
+        CSearchAlbumBox* card = AddCard(*client_);
         card->SetSourcePage(kSearchPageName);
         card->SetSourceSection(GetSection());
         card->SetSearchData(result, keyword_);
-        card->SetCompactLayout(is_compact_);
     }
     UpdateVipMarks();
 }

@@ -24,6 +24,7 @@ private:
     bool InitPage() override;
     void Refresh(bool show_toast, bool announce_newest) override;
     void ArrangeCards(int width) override;
+    ui::Control* AddEmptyRow(ui::Box& list) override;
     void OnScroll() override;
     void LoadNextPage() override;
     LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
@@ -31,6 +32,7 @@ private:
     using Results = CPages<search::SearchResultItem>;
     void Ask(const Results& after, int count, CPageLoad::Answer answer) const;
     void LoadSearchResults(Results results);
+    CSearchAlbumBox* AddCard(ui::Box& list) const;
     void AddCards();
     void ReportExposure() const;
     void UpdateVipMarks();

@@ -55,10 +55,11 @@ void CCardGridBox::MakeRows()
     int height = 0;
     for (std::size_t row = 0; row < GetItems().size(); ++row) {
         auto& cards = static_cast<ui::Box&>(*GetItemAt(row));
-        cards.SetFixedHeight(CardSizeIn(row).cy + kRowGap);
+        const bool is_ranked = IsRanked(row);
+        cards.SetFixedHeight(GetRowHeight(is_ranked));
         height += cards.GetFixedHeight();
         for (ui::Control* card : cards.GetItems())
-            FitCard(static_cast<CAlbumBox&>(*card), row);
+            FitCard(static_cast<CAlbumBox&>(*card), is_ranked);
     }
     SetFixedHeight(height);
     Arrange();
@@ -72,15 +73,15 @@ bool CCardGridBox::IsRanked(std::size_t row) const
     return false;
 }
 
-ui::CSize CCardGridBox::CardSizeIn(std::size_t row) const
+int CCardGridBox::GetRowHeight(bool is_ranked) const
 {
-    return {card_.cx, card_.cy + (IsRanked(row) ? kRankRoom : 0)};
+    return card_.cy + (is_ranked ? kRankRoom : 0) + kRowGap;
 }
 
-void CCardGridBox::FitCard(CAlbumBox& card, std::size_t row) const
+void CCardGridBox::FitCard(CAlbumBox& card, bool is_ranked) const
 {
-    card.ShowRankInfo(IsRanked(row));
-    card.SetItemSize(CardSizeIn(row));
+    card.ShowRankInfo(is_ranked);
+    card.SetItemSize({card_.cx, GetRowHeight(is_ranked) - kRowGap});
 }
 
 void CCardGridBox::SetPos(ui::UiRect rect)
@@ -134,7 +135,7 @@ bool CCardGridBox::AddNextCard(std::size_t row)
     if (next >= std::min(count_, (row + 1) * columns_))
         return false;
     CAlbumBox* card = add_card_(cards, next);
-    FitCard(*card, row);
+    FitCard(*card, IsRanked(row));
     card->HandlePosterImage();
     cards.SetPos(cards.GetPos());
     return true;

@@ -28,6 +28,21 @@ public:
     void SetCardCount(std::size_t count); // cards that are there stay: 0 first for other content
     void SetGrid(int columns, ui::CSize card);
     std::size_t GetColumns() const { return columns_; }
+    // A row of such cards without content, in another box. Where there are rank strips, few rows have none.
+    template <class Card>
+    ui::Control* AddEmptyRow(ui::Box& list) const
+    {
+        const bool is_ranked = has_rank_info != nullptr;
+        auto* row = new CHCategoryCardBox;
+        list.Add(row);
+        row->SetFixedHeight(GetRowHeight(is_ranked));
+        for (std::size_t column = 0; column < columns_; ++column) {
+            auto* card = new Card;
+            row->Add(card);
+            FitCard(*card, is_ranked);
+        }
+        return row;
+    }
 
     void SetPos(ui::UiRect rect) override;
     void LoadImageCache() override;
@@ -36,8 +51,8 @@ private:
     CCardGridBox(ui::ScrollableBox& list, AddCard add_card) : list_(list), add_card_(std::move(add_card)) {}
     void MakeRows();
     bool IsRanked(std::size_t row) const;
-    ui::CSize CardSizeIn(std::size_t row) const;
-    void FitCard(CAlbumBox& card, std::size_t row) const;
+    int GetRowHeight(bool is_ranked) const;
+    void FitCard(CAlbumBox& card, bool is_ranked) const;
     void FillRowsInView();
     void WorkAhead();
     int DistanceFromView(std::size_t row) const;

@@ -1,5 +1,6 @@
 #include "ZQClient/ui/windows/SharedControls.h"
 
+#include "ZQClient/ui/windows/CardShapes.h"
 #include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/FlowBox.h"
 #include "ZQClient/ui/windows/LoadingRing.h"
@@ -8,6 +9,8 @@
 
 ui::Control* CreateSharedControl(const std::wstring& name)
 {
+    if (name == L"CardShapes")
+        return new CCardShapes;
     if (name == L"FieldBox")
         return new CFieldBox;
     if (name == L"FlowBox")

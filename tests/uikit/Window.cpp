@@ -579,3 +579,50 @@ TEST_CASE("A hidden window keeps no picture, and comes back whole")
     CHECK(ShowsFirstButton(*window));
     window->SendMessage(WM_CLOSE);
 }
+
+TEST_CASE("The wheel goes through what can't scroll to what lies below, unless a dialog is open")
+{
+    Stage();
+    const auto open = [](const char* layout, UINT style, const UiRect& place, HWND around) {
+        auto* window = new LayoutWindow(layout);
+        REQUIRE(window->Create(around, L"window", style, 0, false, place));
+        window->ShowWindow(true, false);
+        window->Paint();
+        return window;
+    };
+    constexpr char kPlain[] = R"(<Window><Box bkcolor="#FF141516"/></Window>)";
+    constexpr char kList[] = R"(<Window><Box>
+      <VScrollBox name="list" vscrollbar="true"><Control height="2000"/></VScrollBox>
+      <Box height="50" mouse="true" bkcolor="#FF3DDBC4"/>
+    </Box></Window>)";
+    LayoutWindow* main = open(kPlain, WS_POPUP, {100, 100, 700, 600}, nullptr);
+    LayoutWindow* page = open(kList, WS_CHILD, {0, 100, 600, 500}, main->GetHWND());
+    LayoutWindow* tip = open(kPlain, WS_POPUP, {150, 300, 250, 350}, main->GetHWND());
+    LayoutWindow* menu = open(kList, WS_POPUP, {300, 300, 500, 500}, main->GetHWND());
+    const auto scrolled = [](Window* window) {
+        return dynamic_cast<ScrollableBox*>(window->FindControl(L"list"))->GetScrollPos().cy;
+    };
+    const struct {
+        const char* what;
+        Window* over;
+        CPoint place;
+        bool has_dialog;
+        int page;
+        int menu;
+    } turns[] = {
+        {"the page", page, {120, 550}, false, 30, 0},
+        {"a strip over its list", page, {120, 210}, false, 60, 0},
+        {"a tip over it", tip, {200, 320}, false, 90, 0},
+        {"a menu that scrolls", menu, {400, 450}, false, 90, 30},
+        {"a tip that is held", tip, {200, 320}, true, 90, 30},
+    };
+    for (const auto& turn : turns) {
+        CAPTURE(turn.what);
+        platform::EnableWindow(main->GetHWND(), !turn.has_dialog);
+        turn.over->SendMessage(WM_MOUSEWHEEL, static_cast<WPARAM>(static_cast<std::uint16_t>(-120)) << 16,
+                               MAKELPARAM(turn.place.x, turn.place.y));
+        CHECK(scrolled(page) == turn.page);
+        CHECK(scrolled(menu) == turn.menu);
+    }
+    platform::DestroyWindow(main->GetHWND());
+}

@@ -45,6 +45,30 @@ bool CanBeRead(const std::wstring& text, Control& control)
                                       [&](Control* item) { return item->IsVisible() && item->GetWords(true) == text; });
 }
 
+Control* ItselfIfScrollable(Control* control)
+{
+    const auto* box = dynamic_cast<Box*>(control);
+    return box && box->IsScrollable() ? control : nullptr;
+}
+
+bool CanScroll(Control* control) // or a box around it can
+{
+    while (control && !ItselfIfScrollable(control))
+        control = control->GetParent();
+    return control;
+}
+
+// What lies under the mouse. Where that can't scroll, the wheel goes through it to what can.
+Control* FindForWheel(const Window& window, CPoint point)
+{
+    Control* control = window.FindControlAt(point);
+    if (!window.GetRoot() || CanScroll(control))
+        return control;
+    Control* below =
+        window.GetRoot()->FindControl(ItselfIfScrollable, kFindVisible | kFindHitTest | kFindTopFirst, point);
+    return below ? below : control;
+}
+
 } // namespace
 
 bool Window::is_by_key_ = false;
@@ -109,9 +133,13 @@ Window::Handled Window::HandleInput(UINT message, WPARAM wParam, LPARAM lParam)
     case WM_CONTEXTMENU:
         OnContextMenu(wParam, lParam);
         return {};
-    case WM_MOUSEWHEEL:
+    case WM_MOUSEWHEEL: {
+        // The window around this one hears of it in any case, the one below only when nothing here scrolls.
+        const bool is_inside = platform::GetWindowStyle(hwnd_) & WS_CHILD;
+        const bool scrolls = CanScroll(FindForWheel(*this, platform::ScreenToClient(hwnd_, PointFromLParam(lParam))));
         OnMouseWheel(wParam, lParam);
-        return {}; // the window around this one hears of it too
+        return {scrolls && !is_inside, 0};
+    }
     case WM_SETCURSOR:
         return {OnSetCursor(wParam, lParam), 0};
     default:
@@ -336,8 +364,7 @@ void Window::OnContextMenu(WPARAM wParam, LPARAM lParam)
 
 void Window::OnMouseWheel(WPARAM wParam, LPARAM lParam)
 {
-    const CPoint point = platform::ScreenToClient(hwnd_, PointFromLParam(lParam));
-    Control* control = FindControlAt(point);
+    Control* control = FindForWheel(*this, platform::ScreenToClient(hwnd_, PointFromLParam(lParam)));
     if (control && control->GetWindow() == this)
         control->SendEvent(EventType::ScrollWheel, static_cast<WPARAM>(WheelDelta(wParam)), lParam);
 }

@@ -158,9 +158,7 @@ LRESULT CHoverPopAlbumWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM 
         break;
     case WM_MOUSEWHEEL: // the page under it scrolls on
         ShowWindow(false);
-        if (poster_ && poster_->GetWindow())
-            poster_->GetWindow()->PostMessage(message, wParam, lParam);
-        return 0;
+        break;
     case WM_SYSCOMMAND:
         if ((wParam & 0xFFF0) == SC_CLOSE)
             ShowWindow(false);

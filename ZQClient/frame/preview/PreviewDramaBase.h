@@ -30,7 +30,6 @@ public:
     void TogglePreviewMute();
     void RetryPreviewDrama(bool manual);
     void CheckPreviewSoon() { CheckPreviewIn(0); }
-    ui::Window& GetOwnerWindow() const { return window_; }
 
 protected:
     virtual bool IsCursorOutsidePreview();

@@ -69,8 +69,6 @@ LRESULT IPreviewSimpCvrWndBase::HandleMessage(UINT message, WPARAM wParam, LPARA
 {
     if (message == WM_NCHITTEST)
         return HTCLIENT;
-    if (owner_ && message == WM_MOUSEWHEEL) // the page under it scrolls
-        return owner_->GetOwnerWindow().SendMessage(message, wParam, lParam);
     if (owner_ && message == WM_MOUSEMOVE)
         owner_->OnMouseOverPicture();
     if (owner_ && (message == WM_MOUSELEAVE || message == WM_KILLFOCUS))

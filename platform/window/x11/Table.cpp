@@ -140,6 +140,28 @@ void Forget(const Record& record)
     SetReachable(record->handle, false);
 }
 
+// The innermost window of ours there.
+HWND FindInside(const Record& record, POINT place)
+{
+    for (const HWND child : record->children) {
+        const Record inner = Find(child);
+        if (inner->Has(WS_VISIBLE) && !inner->Has(WS_DISABLED) && Contains(GetWindowRect(child), place))
+            return FindInside(inner, place);
+    }
+    return record->handle;
+}
+
+// Whose the wheel is when a window leaves it alone: around a child its parent, below a pop-up what lies there in its
+// owner, unless a dialog holds that.
+HWND FindNextForWheel(const Record& record, POINT place)
+{
+    if (record->IsChild())
+        return record->parent;
+    const Record owner = Find(record->owner);
+    const bool is_below = owner && IsWindowEnabled(owner->handle) && Contains(GetWindowRect(owner->handle), place);
+    return is_below ? FindInside(owner, place) : nullptr;
+}
+
 } // namespace
 
 namespace x11 {
@@ -315,9 +337,10 @@ LRESULT DefaultWindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM 
         SendMessage(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), MAKELPARAM(point.x, point.y));
         return 0;
     }
-    case WM_CONTEXTMENU:
-    case WM_MOUSEWHEEL: // what a child leaves alone is its parent's
+    case WM_CONTEXTMENU: // what a child leaves alone is its parent's
         return record->IsChild() ? SendMessage(record->parent, message, wParam, lParam) : 0;
+    case WM_MOUSEWHEEL:
+        return SendMessage(FindNextForWheel(record, PointFromLParam(lParam)), message, wParam, lParam);
     case WM_SYSKEYDOWN:
         if (wParam == VK_F1 + 3)
             SendMessage(GetTopLevel(window), WM_SYSCOMMAND, SC_CLOSE, 0);

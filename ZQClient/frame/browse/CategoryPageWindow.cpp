@@ -143,7 +143,8 @@ void CCategoryPageWindow::FitFilters(int width)
     for (ui::Control* row : group_rows_->GetItems())
         filters_height_ += fit(row, width - kBesideFilters);
     filters_height_ += kAroundFilters;
-    floating_container_->SetFixedHeight(filters_height_);
+    filter_box_->SetFixedHeight(filters_height_);
+    floating_container_->SetFixedHeight(std::min(filters_height_, GetWindowPos().GetHeight()));
     PlaceFilters(filter_box_->IsOwnVisible() ? filter_box_->GetParent() : nullptr);
 }
 
@@ -180,8 +181,10 @@ void CCategoryPageWindow::Fold()
 
 void CCategoryPageWindow::Unfold()
 {
-    if (filter_box_->IsOwnVisible() && client_->GetScrollPos().cy > GetFoldedPosition())
+    if (filter_box_->IsOwnVisible() && client_->GetScrollPos().cy > GetFoldedPosition()) {
+        floating_container_->SetScrollPosY(0);
         return PlaceFilters(floating_container_);
+    }
     client_->SetScrollPosY(0);
     PlaceFilters(fixed_container_);
 }

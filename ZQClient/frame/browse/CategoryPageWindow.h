@@ -52,7 +52,7 @@ private:
 
     ui::Box* filter_box_ = nullptr; // in one of the two containers
     ui::Box* fixed_container_ = nullptr;
-    ui::Box* floating_container_ = nullptr;
+    ui::ScrollableBox* floating_container_ = nullptr; // as high as the page at most
     ui::Box* channel_row_ = nullptr;
     ui::Box* group_rows_ = nullptr;
     ui::Control* summary_bar_ = nullptr;

@@ -4,8 +4,7 @@
 #include <fstream>
 
 #include "tests/shell/Shell.h"
-#include "uikit/controls/Box.h"
-#include "uikit/controls/Label.h"
+#include "tests/support/Texts.h"
 #include "uikit/core/LangStrings.h"
 #include "uikit/core/WindowImplBase.h"
 #include "utility/String.h"
@@ -25,24 +24,6 @@ private:
 
     std::wstring file_;
 };
-
-void CheckTexts(ui::Control& control)
-{
-    if (const auto* box = dynamic_cast<ui::Box*>(&control)) {
-        for (ui::Control* child : box->GetItems())
-            if (child->IsVisible())
-                CheckTexts(*child);
-    }
-    auto* label = dynamic_cast<ui::Label*>(&control);
-    if (!label || label->GetPos().IsEmpty())
-        return;
-    CAPTURE(utility::string::ws2s(label->GetText()));
-    bool again = false;
-    const ui::CSize room = label->GetPos().GetSize();
-    const ui::CSize text = label->EstimateText(room, again);
-    CHECK(text.cx <= room.cx + 1);
-    CHECK(text.cy <= room.cy + 8); // less than a line
-}
 
 } // namespace
 

@@ -10,7 +10,10 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/cards/CardPage.h"
 #include "tests/support/FakeViewer.h"
+#include "tests/support/Texts.h"
 #include "uikit/controls/Button.h"
+#include "uikit/core/LangStrings.h"
+#include "utility/FileSystem.h"
 
 namespace {
 
@@ -376,5 +379,94 @@ TEST_CASE("The pop-up of an offer goes when that ends, or has ended")
             CHECK(result == CDialogWindow::Cancelled);
             CHECK(platform::IsWindowEnabled(page.window->GetHWND()));
         }
+    });
+}
+
+TEST_CASE("Nothing is cut of what a viewer agrees to pay, in any language")
+{
+    const struct {
+        const char* language;
+        const char* renewal;
+    } texts[] = {
+        {"ar", "يتجدد تلقائيًا كل ثلاثة أشهر حتى توقفه"},
+        {"en", "Renews automatically every three months until you stop it"},
+        {"es", "Se renueva automáticamente cada tres meses hasta que lo canceles"},
+        {"fr", "Renouvellement automatique tous les trois mois jusqu’à l’arrêt"},
+        {"in_ID", "Diperpanjang otomatis setiap tiga bulan sampai Anda hentikan"},
+        {"ms", "Diperbaharui secara automatik setiap tiga bulan sehingga dihentikan"},
+        {"pt", "Renova-se automaticamente a cada três meses até que o canceles"},
+        {"ru", "Продлевается автоматически каждые три месяца до отмены"},
+        {"th", "ต่ออายุอัตโนมัติทุกสามเดือนจนกว่าคุณจะยกเลิก"},
+        {"vi", "Tự động gia hạn ba tháng một lần cho đến khi bạn dừng"},
+        {"zh_CN", "每三个月自动续费，直到您取消为止，可随时在订阅管理中关闭"},
+    };
+    CardPage::Run([&](CardPage& page) {
+        const auto speak = [](const std::string& language) {
+            const std::wstring file = utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/lang/" +
+                                      utility::string::s2ws(language) + L"/gdstrings.ini";
+            REQUIRE(ui::LangStrings::Instance()->LoadFromFile(file));
+        };
+        const vip::Stock stock = AskForStock();
+        for (const auto& text : texts) {
+            CAPTURE(text.language);
+            speak(text.language);
+            pay::VipGoodsPreferential offer;
+            offer.desc = text.renewal;
+            offer.popupDesc = text.renewal;
+            offer.description = offer.popupSubtitle = std::string(text.renewal) + ". " + text.renewal;
+            offer.localUnit = "VND";
+            offer.localPrice = 125'000'000;
+            offer.limitedTime = vip::GetServiceTime() + 200'000'000;
+            offer.useScene = CVipShop::SCENE_SHOP;
+            vip::Stock dear = stock;
+            for (pay::VipGoods& goods : dear.page.basicVipGoods) {
+                goods.preferentialList = {offer};
+                goods.giveConfigs = {{.giveQuantity = 14, .giveType = 3}};
+            }
+            const Purchase purchase(page, dear);
+            purchase.window->Paint();
+            CheckTexts(*purchase.window->GetRoot());
+            const ui::UiRect button = purchase[L"pay_btn"].GetPos();
+            CHECK(purchase[L"pay_btn_main_txt"].GetPos().left >= button.left);
+            CHECK(purchase[L"pay_btn_price"].GetPos().right <= button.right);
+            CHECK(purchase[L"service_agreement_btn"].GetPos().bottom <= button.GetCenter().y + 64);
+            platform::DestroyWindow(purchase.window->GetHWND());
+
+            auto* retain = new CVipPreferRetainPopWnd(11, offer);
+            retain->Open(page.window->GetHWND(), [](int) {});
+            retain->Paint();
+            CheckTexts(*retain->GetRoot());
+            platform::DestroyWindow(retain->GetHWND());
+
+            auto* subscriptions = new CZimZimVIPSubscriptionMgrWindow(
+                std::vector{pay::SubscribedGoods{.expiredTime = 1'800'000'000'000, .signNo = "SVO1"}});
+            REQUIRE(subscriptions->Open(page.window->GetHWND()));
+            subscriptions->Paint();
+            CheckTexts(*subscriptions->GetRoot());
+            platform::DestroyWindow(subscriptions->GetHWND());
+        }
+        speak("en");
+    });
+}
+
+TEST_CASE("Long terms can be read to their end by the keyboard")
+{
+    CardPage::Run([](CardPage& page) {
+        vip::Stock stock = AskForStock();
+        const auto is_stop = [](const Purchase& purchase) {
+            return std::ranges::count(ui::Window::GetTabStops(purchase.window->GetRoot()), &purchase[L"terms"]) == 1;
+        };
+        CHECK(!is_stop(Purchase(page, stock)));
+        for (pay::VipGoods& goods : stock.page.basicVipGoods)
+            for (int line = 0; line < 12; ++line)
+                goods.description += " Renews every month until you stop it.";
+        const Purchase purchase(page, stock, {14, ""});
+        purchase.window->Paint();
+        ui::Control& terms = purchase[L"terms"];
+        const auto end = [&] { return purchase[L"good_description"].GetPosWithScrollOffset().bottom; };
+        CHECK(is_stop(purchase));
+        CHECK(end() > terms.GetPos().bottom);
+        terms.SendEvent(ui::EventType::KeyDown, VK_END, 0, VK_END);
+        CHECK(desktop::WaitUntil([&] { return end() <= terms.GetPos().bottom; }));
     });
 }

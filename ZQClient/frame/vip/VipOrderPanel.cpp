@@ -7,6 +7,7 @@
 namespace {
 
 constexpr int kRoomForPrices = 204; // without the gaps between them
+constexpr int kRoomInButton = 176;  // likewise
 
 } // namespace
 
@@ -16,6 +17,7 @@ bool CVipOrderPanel::Attach(ui::Box* skin)
                             {L"give_vip_txt", give_text_},
                             {L"detail_give_box", detail_give_box_},
                             {L"detail_give_vip_txt", detail_give_text_},
+                            {L"terms", terms_},
                             {L"good_title", title_},
                             {L"good_description", description_},
                             {L"detail_unit", unit_},
@@ -73,8 +75,10 @@ void CVipOrderPanel::ShowNothing()
 void CVipOrderPanel::ShowTerms(const pay::VipGoodsPreferential& terms)
 {
     description_->SetUTF8Text(terms.description);
+    LetKeysScroll();
     ShowPrice(*unit_, *price_, terms.localUnit, terms.localPrice);
     ShowPrice(*button_unit_, *button_price_, terms.localUnit, terms.localPrice);
+    FitButton();
 
     const std::wstring crossed = FormatPriceWithUnit(terms.localUnit, terms.localCrossedPrice);
     crossed_price_beside_->SetText(crossed);
@@ -84,6 +88,30 @@ void CVipOrderPanel::ShowTerms(const pay::VipGoodsPreferential& terms)
     crossed_price_beside_->SetVisible(!crossed.empty() && fits);
     crossed_price_below_->SetVisible(!crossed.empty() && !fits);
     StartPayLimitCountdown(terms.limitedTime);
+}
+
+void CVipOrderPanel::LetKeysScroll()
+{
+    int height = 0;
+    for (ui::Label* text : {title_, description_}) {
+        bool again = false;
+        height += text->GetMargin().top + text->EstimateText({kRoomForPrices, 0}, again).cy;
+    }
+    terms_->SetKeyboardEnabled(height > terms_->GetMaxHeight());
+}
+
+void CVipOrderPanel::FitButton()
+{
+    const std::initializer_list<ui::Label*> texts{button_text_, button_unit_, button_price_};
+    for (const wchar_t* font : {L"system_bold_16", L"system_bold_14", L"system_bold_12"}) {
+        int width = 0;
+        for (ui::Label* text : texts) {
+            text->SetFont(font);
+            width += GetTextWidth(*text);
+        }
+        if (width <= kRoomInButton)
+            break;
+    }
 }
 
 void CVipOrderPanel::StartPayLimitCountdown(std::uint64_t end)

@@ -18,12 +18,15 @@ private:
     void UpdateGiftBoxes(const CVipShop::Item* item);
     void ShowNothing();
     void ShowTerms(const pay::VipGoodsPreferential& terms);
+    void LetKeysScroll(); // through terms that are too long to be seen at once
+    void FitButton();     // it says the whole price
     void StartPayLimitCountdown(std::uint64_t end);
 
     ui::Control* give_box_ = nullptr;
     ui::Label* give_text_ = nullptr;
     ui::Control* detail_give_box_ = nullptr;
     ui::Label* detail_give_text_ = nullptr;
+    ui::Box* terms_ = nullptr; // the next two
     ui::Label* title_ = nullptr;
     ui::Label* description_ = nullptr;
     ui::Label* unit_ = nullptr;

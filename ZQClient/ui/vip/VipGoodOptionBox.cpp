@@ -63,10 +63,22 @@ void CVipGoodOptionBox::SetGoodsData(int offer)
         look.FitPrice();
         look.crossed_price->SetText(FormatPriceWithUnit(terms.localUnit, terms.localCrossedPrice));
         look.desc->SetUTF8Text(terms.desc);
+        look.FitDesc();
         look.subscript->SetUTF8Text(terms.subscript);
         look.subscript->SetVisible(!terms.subscript.empty());
     }
     SetToolTipText(looks_[0].name->GetText());
+}
+
+// It says how the membership renews: what the viewer agrees to pay.
+void CVipGoodOptionBox::Look::FitDesc() const
+{
+    for (const wchar_t* font : {L"system_12", L"system_10"}) {
+        desc->SetFont(font);
+        bool again = false;
+        if (desc->EstimateText({kWidth, 0}, again).cy <= desc->GetMaxHeight())
+            break;
+    }
 }
 
 void CVipGoodOptionBox::Look::FitPrice() const

@@ -29,6 +29,7 @@ private:
 
         bool Find(ui::Box* skin, const std::wstring& state);
         void FitPrice() const;
+        void FitDesc() const;
     };
 
     pay::VipGoods goods_;

@@ -1,6 +1,7 @@
 #include "utility/String.h"
 
-#include <cwctype>
+#include <algorithm>
+#include <iterator>
 
 namespace utility::string {
 
@@ -88,6 +89,21 @@ std::size_t QuotedLength(const std::wstring& text, std::size_t begin)
     return end == std::wstring::npos ? 0 : end + 1 - begin;
 }
 
+// Neither a blank of any script, nor a line break, nor a mark that nobody sees.
+bool HasShape(wchar_t letter)
+{
+    struct Range {
+        char32_t first;
+        char32_t last;
+    };
+    constexpr Range shapeless[] = {{0, 0x20},        {0x7F, 0xA0},     {0xAD, 0xAD},     {0x61C, 0x61C},
+                                   {0x1680, 0x1680}, {0x180E, 0x180E}, {0x2000, 0x200F}, {0x2028, 0x202F},
+                                   {0x205F, 0x206F}, {0x3000, 0x3000}, {0xFEFF, 0xFEFF}, {0xFFF9, 0xFFFB}};
+    return std::ranges::none_of(shapeless, [code = static_cast<char32_t>(letter)](const Range& range) {
+        return code >= range.first && code <= range.last;
+    });
+}
+
 template <class Text>
 void ReplaceAll(Text& text, const Text& search, const Text& replacement)
 {
@@ -122,16 +138,12 @@ std::string ws2s(std::wstring_view text)
     return result;
 }
 
+// Within a text some of these join letters and words. At its ends they are copied along from web pages and messages.
 std::wstring trim(const std::wstring& text)
 {
-    auto is_space = [](wchar_t character) { return std::iswspace(static_cast<std::wint_t>(character)) != 0; };
-    std::size_t begin = 0;
-    std::size_t end = text.size();
-    while (begin < end && is_space(text[begin]))
-        ++begin;
-    while (end > begin && is_space(text[end - 1]))
-        --end;
-    return text.substr(begin, end - begin);
+    const auto first = std::ranges::find_if(text, HasShape);
+    const auto last = std::find_if(text.rbegin(), std::make_reverse_iterator(first), HasShape);
+    return {first, last.base()};
 }
 
 std::string to_lower(std::string text)

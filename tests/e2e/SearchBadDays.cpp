@@ -10,7 +10,8 @@ TEST_CASE("What is typed is only text, and is remembered until the viewer clears
     {
         e2e::Client client;
         WaitForStart(viewer);
-        REQUIRE(viewer.reader.Find("main_search_edit").SetText(odd));
+        // What is copied along from a web page, unseen, is not searched for.
+        REQUIRE(viewer.reader.Find("main_search_edit").SetText("\u200E" + odd + "\u00A0\uFEFF"));
         REQUIRE(viewer.Click("main_search_btn"));
         CHECK(viewer.reader.Find("empty_text", kLong));
         CHECK(boost::json::parse(LastRequest(viewer, kSearch)).at("searchKeyWord").as_string() == odd);

@@ -35,8 +35,23 @@ TEST_CASE("UTF-8 and wide text")
 
 TEST_CASE("Trimming")
 {
-    CHECK(trim(L"\t a b\r\n") == L"a b");
-    CHECK(trim(L" \t ") == L"");
+    struct Case {
+        std::wstring copied;
+        std::wstring text;
+    };
+    const Case cases[] = {
+        {L"\t a b\r\n", L"a b"},
+        {L" \t ", L""},
+        {L"\u00A0code\u00A0", L"code"},
+        {L"\u200Ecode\u200E", L"code"},
+        {L"\uFEFFcode\u200B", L"code"},
+        {L"\u2066code\u2069", L"code"},
+        {L"\u200Fمی\u200Cخواهم\u200F", L"می\u200Cخواهم"}, // within a word it tells how letters join
+        {L"👩\u200D🚀 ", L"👩\u200D🚀"},
+        {L"❤\uFE0F", L"❤\uFE0F"},
+    };
+    for (const Case& test : cases)
+        CHECK(trim(test.copied) == test.text);
 }
 
 TEST_CASE("Command line")

@@ -121,7 +121,7 @@ void CSearchBar::OnSearchTextChange()
     awaits_hot_list_ = false;
     if (is_own_doing_)
         return;
-    if (edit_.GetText().empty())
+    if (GetTyped().empty())
         return ShowSearchHotAndHistoryWindow();
     if (suggestion_window_) // it is for the words before
         suggestion_window_->Hide();
@@ -131,15 +131,18 @@ void CSearchBar::OnSearchTextChange()
 
 void CSearchBar::OnSearchSubmit()
 {
-    std::wstring keyword = edit_.GetText();
-    if (keyword.empty() && !placeholders_.empty())
-        keyword = edit_.GetPromptText();
-    keyword = trim(keyword);
+    const bool takes_hint = edit_.GetTextLength() == 0 && !placeholders_.empty();
+    const std::wstring keyword = takes_hint ? trim(edit_.GetPromptText()) : GetTyped();
     HideDropDowns();
     if (keyword.empty() || (keyword == last_keyword_ && IsPageShown() && !page_->HasFailed()))
         return;
     Search(keyword, SEARCH_TYPED, true);
     ReportSubmit();
+}
+
+std::wstring CSearchBar::GetTyped() const
+{
+    return trim(edit_.GetText());
 }
 
 void CSearchBar::SetText(const std::wstring& text)
@@ -221,7 +224,7 @@ void CSearchBar::ShowNextPlaceholder()
 void CSearchBar::RequestSearchLenovo()
 {
     CDataCenter::GetInstance().RequestSearchLenovo(
-        GetViewerToken(), edit_.GetText(), suggestions_.ToWeakCallback([this](const std::string& answer) {
+        GetViewerToken(), GetTyped(), suggestions_.ToWeakCallback([this](const std::string& answer) {
             const auto suggestions = search::search_parser::ParseSearchLenovo(answer);
             if (!suggestions || !Make(suggestion_window_, L"ZQClientSearchLenovoWindow", kPopupStyle))
                 return;
@@ -267,7 +270,7 @@ void CSearchBar::Search(const std::wstring& keyword, int source, bool add_to_his
         show_page_();
 
     CLocalData& local = CLocalData::GetInstance();
-    if (const std::wstring typed = trim(edit_.GetText()); !typed.empty())
+    if (const std::wstring typed = GetTyped(); !typed.empty())
         local.AddSearchHistory(typed);
     if (add_to_history)
         local.AddSearchHistory(keyword);

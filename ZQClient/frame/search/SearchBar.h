@@ -42,6 +42,7 @@ private:
     void OnSearchBoxFocus(bool focused, bool is_chosen);
     void OnSearchTextChange();
     void OnSearchSubmit();
+    std::wstring GetTyped() const;
     void SetText(const std::wstring& text);
     void FocusQuietly();
 

@@ -1,7 +1,5 @@
 #include "ZQClient/ui/windows/FieldBox.h"
 
-#include <glib.h>
-
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/RichEdit.h"
 #include "uikit/core/TextUtil.h"
@@ -67,6 +65,6 @@ void CFieldBox::UpdateLine()
 std::string TypedText(const ui::RichEdit& edit)
 {
     std::wstring text = ui::TextUtil::MakePlainString(edit.GetText());
-    std::erase_if(text, [](wchar_t letter) { return !g_unichar_isgraph(static_cast<gunichar>(letter)); });
+    std::erase_if(text, [](wchar_t letter) { return utility::string::trim({letter}).empty(); });
     return utility::string::ws2s(text);
 }

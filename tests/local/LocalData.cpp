@@ -501,6 +501,36 @@ TEST_CASE("downloads are kept by user, episode and quality")
     CHECK(Sql(file, "SELECT COUNT(*) FROM download") == "0");
 }
 
+TEST_CASE("a series that was renamed has its new name and picture in every list of downloads")
+{
+    CLocalData data(NewFile());
+    const auto add = [&](const char* series, const char* episode, const char* title, int state) {
+        CHECK(data.InsertDownloadTask({.uid = "5",
+                                       .seasonId = series,
+                                       .episodeId = episode,
+                                       .title = title,
+                                       .cover = std::string(title) + ".jpg",
+                                       .quality = "HD",
+                                       .state = state}) == 1);
+    };
+    add("1", "11", "Old", channel::DOWNLOAD_STATE_FINISHED);
+    add("1", "12", "Old", channel::DOWNLOAD_STATE_PAUSED);
+    add("2", "21", "Another", channel::DOWNLOAD_STATE_FINISHED);
+    add("1", "13", "New", channel::DOWNLOAD_STATE_NEW);
+
+    const auto looks = [](const std::vector<DownloadTask>& tasks) {
+        std::string text;
+        for (const DownloadTask& task : tasks)
+            text += task.episodeId + " " + task.title + " " + task.cover + "; ";
+        return text;
+    };
+    std::vector<DownloadTask> tasks;
+    data.LoadDownloadTasks("5", channel::DOWNLOAD_STATE_FINISHED, tasks);
+    CHECK(looks(tasks) == "11 New New.jpg; 21 Another Another.jpg; ");
+    data.LoadDownloadTasksNotState("5", tasks);
+    CHECK(looks(tasks) == "12 New New.jpg; 13 New New.jpg; ");
+}
+
 TEST_CASE("several threads write at once")
 {
     CLocalData data(NewFile());

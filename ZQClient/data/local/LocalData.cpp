@@ -1,6 +1,7 @@
 #include "ZQClient/data/local/LocalData.h"
 
 #include <algorithm>
+#include <map>
 
 #include <boost/json.hpp>
 
@@ -196,13 +197,33 @@ int CLocalData::DeleteDownloadTask(const channel::DownloadTask& task)
         });
 }
 
+namespace {
+
+// A series is called, and looks, as when the viewer last asked for one of its episodes.
+void NameAsNewest(std::vector<channel::DownloadTask>& tasks, const std::vector<channel::DownloadTask>& all_oldest_first)
+{
+    std::map<std::string, const channel::DownloadTask*> newest;
+    for (const channel::DownloadTask& task : all_oldest_first)
+        newest[task.seasonId] = &task;
+    for (channel::DownloadTask& task : tasks) {
+        task.title = newest.at(task.seasonId)->title;
+        task.cover = newest.at(task.seasonId)->cover;
+    }
+}
+
+} // namespace
+
 int CLocalData::LoadTasks(const char* operation, const std::string& condition, const std::string& user_id,
                           std::vector<channel::DownloadTask>& tasks)
 {
     const std::string failure = "load download task by state failed, uid=" + user_id + " " + condition + " ";
     return database_->Run(operation, failure, [&](soci::session& session) {
-        tasks = Select<channel::DownloadTask>(
-            session, "download WHERE UID=:UID AND " + condition + " ORDER BY TIMESTAMP, rowid", user_id);
+        const auto select = [&](const std::string& which) {
+            return Select<channel::DownloadTask>(
+                session, "download WHERE UID=:UID" + which + " ORDER BY TIMESTAMP, rowid", user_id);
+        };
+        tasks = select(" AND " + condition);
+        NameAsNewest(tasks, select(""));
         return 1;
     });
 }

@@ -6,7 +6,6 @@
 #include <chrono>
 #include <filesystem>
 #include <map>
-#include <set>
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
@@ -91,17 +90,19 @@ void CDownloadScheduler::LoadDownloadTask()
     if (user.empty() || !Data().LoadDownloadTasksNotState(user, tasks))
         return;
 
-    std::set<std::pair<std::string, std::string>> known;
-    for (const Entry& entry : entries_)
-        known.emplace(entry.task.episodeId, entry.task.quality);
+    std::map<std::pair<std::string, std::string>, Entry*> known;
+    for (Entry& entry : entries_)
+        known[{entry.task.episodeId, entry.task.quality}] = &entry;
     std::vector<DownloadTask> added;
     for (const DownloadTask& task : tasks) {
         if (task.state == DOWNLOAD_STATE_DELETED) { // the client may have ended before the files had gone
             download::DeleteTask(task);
             continue;
         }
-        if (known.contains({task.episodeId, task.quality}))
+        if (const auto found = known.find({task.episodeId, task.quality}); found != known.end()) {
+            TakeNameOf(task, *found->second);
             continue;
+        }
         added.push_back(task);
         const Status status = task.state == DOWNLOAD_STATE_PAUSED ? Status::Paused : Status::Waiting;
         listener_.on_added(entries_.emplace_back(task, status));
@@ -109,6 +110,16 @@ void CDownloadScheduler::LoadDownloadTask()
     if (!added.empty())
         AskHowFar(std::move(added));
     ContinueDownloadTask(); // also after a failure
+}
+
+// The series may have been renamed since.
+void CDownloadScheduler::TakeNameOf(const DownloadTask& task, Entry& entry)
+{
+    if (entry.task.title == task.title && entry.task.cover == task.cover)
+        return;
+    entry.task.title = task.title;
+    entry.task.cover = task.cover;
+    listener_.on_changed(entry);
 }
 
 void CDownloadScheduler::AskHowFar(std::vector<DownloadTask> added)

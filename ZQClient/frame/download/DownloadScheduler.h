@@ -43,6 +43,7 @@ public:
     const Entry* GetCurrent() const { return current_; }
 
 private:
+    void TakeNameOf(const channel::DownloadTask& task, Entry& entry);
     void AskHowFar(std::vector<channel::DownloadTask> added); // they came before the client was started
     void ContinueDownloadTask();                              // unless one is under way
     void StartNext();

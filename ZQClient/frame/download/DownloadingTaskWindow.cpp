@@ -64,7 +64,6 @@ void CDownloadingTaskWindow::AddBox(Entry& entry)
                                       .pause = command(&CDownloadScheduler::PauseDownloadTask),
                                       .remove = command(&CDownloadScheduler::DeleteDownloadTask)});
     list_->Add(box);
-    box->SetTaskData(entry.task);
     boxes_[&entry] = box;
     UpdateBox(entry);
 }

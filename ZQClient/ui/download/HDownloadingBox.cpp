@@ -48,18 +48,13 @@ bool CHDownloadingBox::CustomInit()
     return true;
 }
 
-void CHDownloadingBox::SetTaskData(const channel::DownloadTask& task)
-{
-    if (!IsBuilt())
-        return;
-    title_->SetText(FormatTitle(task));
-    HandlePosterImage(task.cover);
-}
-
 void CHDownloadingBox::UpdateProgress(const channel::DownloadProgress& progress)
 {
     if (!IsBuilt())
         return;
+    title_->SetText(FormatTitle(progress.task));
+    if (std::exchange(cover_, progress.task.cover) != progress.task.cover)
+        HandlePosterImage(cover_);
     const auto total = static_cast<std::int64_t>(progress.task.fileSize);
     std::wstring size = progress.done > 0 ? FormatSize(progress.done) : total > 0 ? L"0M" : L"";
     if (total > 0) // the server has said it

@@ -17,12 +17,12 @@ public:
     explicit CHDownloadingBox(Commands commands) : commands_(std::move(commands)) {}
 
     bool CustomInit() override;
-    void SetTaskData(const channel::DownloadTask& task);
     void UpdateProgress(const channel::DownloadProgress& progress);
     void ShowSpeed(std::int64_t bytes_per_second);
 
 private:
     Commands commands_;
+    std::string cover_;
     bool is_running_ = false;
 
     ui::Label* title_ = nullptr;

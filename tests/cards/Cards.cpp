@@ -141,6 +141,23 @@ TEST_CASE("What a poster says about its album")
     });
 }
 
+TEST_CASE("A long badge ends inside its poster")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* card = AddTo<CAlbumBox>(page.list);
+        for (const std::string name : {"New", "The first season is free for everybody until the end of the month"}) {
+            CAPTURE(name);
+            card->SetAlbumData({.cornerInfoList = {{1, {1, name, 1}}}});
+            page.Layout();
+            const ui::UiRect poster = card->FindSubControl(L"poster")->GetPos();
+            const ui::Control* badge = card->FindSubControl<ui::HBox>(L"corner_container")->GetItemAt(0);
+            CHECK(badge->GetPos().right == poster.right - 6);
+            CHECK(badge->GetPos().left >= poster.left + 6);
+            CHECK(badge->GetWidth() > 20);
+        }
+    });
+}
+
 TEST_CASE("A row turns its pages and every card can be reached")
 {
     CardPage::Run([](CardPage& page) {

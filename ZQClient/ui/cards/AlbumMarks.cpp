@@ -70,6 +70,7 @@ void ShowCornerLabel(ui::Box& corner, const channel::CornerInfoMap& badges, cons
     label->SetAttribute(L"align", L"right,vcenter");
     label->SetText(utility::string::s2ws(badges.begin()->second.name));
     label->SetFixedWidth(ui::kAuto);
+    label->SetMaxWidth(ui::kStretch);
     label->SetBkColor(L"#FFFF4370");
     label->SetBorderRound({8, 8});
     label->SetTextPadding({4, 0, 4, 1});

@@ -10,6 +10,8 @@
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/channel/RankListStruct.h"
+#include "ZQClient/data/env/ClientSettings.h"
+#include "ZQClient/data/ipc/IPCMessage.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/data/json/ToJson.h"
 #include "ZQClient/data/login/LoginStruct.h"
@@ -108,6 +110,18 @@ TEST_CASE("an album's own forms")
     CHECK(albums[1].score == 8.5f);
     CHECK_FALSE(albums[1].hasRankInfo);
     CHECK(albums[2].score == 8);
+}
+
+TEST_CASE("a text of the service has no blanks and line breaks at its ends, the path of a file keeps them")
+{
+    const auto albums = Albums(R"([{"id":1,"title":"\n Lantern\nTide \r\n","imageUrl":"https://a/b\n"},
+                                   {"id":2,"title":" \n"}])");
+    CHECK(albums[0].title == L"Lantern\nTide");
+    CHECK(albums[0].imageUrl == "https://a/b");
+    CHECK(albums[1].title.empty());
+    CHECK(ipc::parse(R"({"cmd":"play ","param":"/films/a "})").param == "/films/a ");
+    const std::string settings = env::SerializeSettings({.app = {.video_cache_dir = L"/films "}});
+    CHECK(env::ParseSettings(settings).app.video_cache_dir == L"/films ");
 }
 
 TEST_CASE("a section without its albums is a default one")

@@ -111,6 +111,20 @@ TEST_CASE("A label is as large as its text")
     }
 }
 
+TEST_CASE("A label of one line shows one line, whatever breaks came with its text")
+{
+    const Toolkit toolkit(L"en_US", kTheme);
+    const auto draw = [](const std::wstring& text) {
+        Label label;
+        label.SetText(text);
+        const CSize size = label.EstimateSize({1000, 1000});
+        label.SetPos({0, 0, 300, 20});
+        return std::tuple(size.cx, size.cy, Painted(label, 300, 20).first);
+    };
+    for (const wchar_t* text : {L"Lantern\nTide", L"Lantern\r\nTide", L"Lantern\u2028Tide"})
+        CHECK((draw(text) == draw(L"Lantern Tide")));
+}
+
 TEST_CASE("The tooltip shows while the text is cut off")
 {
     const Toolkit toolkit(L"en_US", kTheme);

@@ -59,7 +59,8 @@ TEST_CASE("Measuring counts lines by width, line feeds and spacing")
     CHECK(height(L"one two three", 0, 1, -1) == line);
     CHECK(height(L"one two three", 0, 1, 40) == 3 * line);
     CHECK(height(L"one two three", DT_SINGLELINE, 1.5f, 40) == line);
-    CHECK(height(L"one\ntwo", DT_SINGLELINE, 1, -1) == 2 * line);
+    CHECK(height(L"one\ntwo", 0, 1, -1) == 2 * line);
+    CHECK(height(L"one\ntwo", DT_SINGLELINE, 1, -1) == line);
     CHECK(height(L"one two three", 0, 1.5f, 40) == 3 * line + 2 * ((line + 3) / 4));
     CHECK(canvas->MeasureText(L"one two three", L"small", 0, 1, 40).GetWidth() <= 41);
 }

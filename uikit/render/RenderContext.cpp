@@ -487,22 +487,23 @@ public:
         int line_count = 1;
         return MeasureTextLines(text, font_id, format, line_spacing, width, line_height, line_count);
     }
-    UiRect MeasureTextLines(const std::wstring& text, const std::wstring& font_id, unsigned format, float line_spacing,
+    UiRect MeasureTextLines(const std::wstring& given, const std::wstring& font_id, unsigned format, float line_spacing,
                             int width, float& line_height, int& line_count) override
     {
         const Font& font = FindFont(font_id, std::nullopt);
         line_height = static_cast<float>(font.GetLineHeight());
         line_count = 1;
-        if (text.empty())
+        if (given.empty())
             return {0, 0, 1, 1};
+        const bool single = format & DT_SINGLELINE;
+        const std::wstring text = single ? OnSingleLine(given) : given;
         const TextLayout* layout = &GetTextLayout(text, font);
         const bool limited = width > 0;
-        const bool single = format & DT_SINGLELINE;
         int text_width = layout->GetWidth();
         if (limited && text_width > width && !single)
             layout = &GetTextLayout(text, font, {width, true});
         text_width = limited ? std::min(layout->GetWidth(), width) : text_width;
-        line_count = limited && single ? 1 : static_cast<int>(layout->GetLines().size());
+        line_count = static_cast<int>(layout->GetLines().size());
         const int text_height = line_count * font.GetLineHeight() + (line_count - 1) * GetLineGap(font, line_spacing);
         return {0, 0, text_width + 1, text_height + 1};
     }

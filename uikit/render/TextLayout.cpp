@@ -157,6 +157,14 @@ int TextLayout::GetWidth() const
     return width;
 }
 
+std::wstring OnSingleLine(std::wstring text)
+{
+    TextUtil::ReplaceAll(L"\r\n", L"\n", text);
+    for (std::size_t at = 0; (at = text.find_first_of(L"\n\r\u2028\u2029", at)) != std::wstring::npos;)
+        text[at] = L' ';
+    return text;
+}
+
 const TextLayout& GetTextLayout(const std::wstring& text, const Font& font, const TextShape& shape)
 {
     const std::wstring shown = text.size() > kAlwaysHarmless ? CutToWhatCanShow(text) : text;
@@ -174,9 +182,10 @@ int GetLineGap(const Font& font, float line_spacing)
     return line_spacing > 1 ? static_cast<int>(std::ceil(font.GetLineHeight() / 2.0 * (line_spacing - 1))) : 0;
 }
 
-PlacedText::PlacedText(const std::wstring& text, const Font& font, const UiRect& rect, const Format& format)
+PlacedText::PlacedText(const std::wstring& given, const Font& font, const UiRect& rect, const Format& format)
     : rect_(rect), flags_(format.flags)
 {
+    const std::wstring text = flags_ & DT_SINGLELINE ? OnSingleLine(given) : given;
     const int height = font.GetLineHeight();
     const int gap = GetLineGap(font, format.line_spacing);
     const int fitting = std::max(1, (rect.GetHeight() + gap) / (height + gap));

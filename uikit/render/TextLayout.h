@@ -53,6 +53,8 @@ private:
     bool is_arabic_ = false;
 };
 
+// The text as DT_SINGLELINE shows it: a line break in it is a blank.
+std::wstring OnSingleLine(std::wstring text);
 // From the cache of the texts used lately; good until the next call.
 const TextLayout& GetTextLayout(const std::wstring& text, const Font& font, const TextShape& shape = {});
 // Called before fonts are deleted.

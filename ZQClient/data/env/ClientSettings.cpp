@@ -14,9 +14,10 @@ constexpr auto Table(data::Of<DanmuSettings>)
 
 constexpr auto Table(data::Of<AppSettings>)
 {
-    return data::Record(
-        kBecomesDefault, Member("auto_run", &AppSettings::auto_run, 0), Member("client_id", &AppSettings::client_id),
-        Member("video_cache_dir", &AppSettings::video_cache_dir), Member("preview_mute", &AppSettings::preview_mute));
+    return data::Record(kBecomesDefault, Member("auto_run", &AppSettings::auto_run, 0),
+                        Member("client_id", &AppSettings::client_id),
+                        data::As<data::Path>("video_cache_dir", &AppSettings::video_cache_dir),
+                        Member("preview_mute", &AppSettings::preview_mute));
 }
 
 constexpr auto Table(data::Of<PlayerSettings>)

@@ -7,7 +7,7 @@ namespace ipc {
 constexpr auto Table(data::Of<IPCMessage>)
 {
     return data::Record(data::Broken{.becomes_default = true, .logged_as = "ipc::parse"},
-                        data::Member("cmd", &IPCMessage::cmd), data::Member("param", &IPCMessage::param));
+                        data::Member("cmd", &IPCMessage::cmd), data::As<data::Path>("param", &IPCMessage::param));
 }
 
 IPCMessage parse(const std::string& text)

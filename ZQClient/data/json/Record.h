@@ -110,13 +110,22 @@ inline std::string_view ReadBoundedText(const JsonValue& from)
     return text.substr(0, length);
 }
 
+// Blanks and line breaks at the ends are no part of a text: a title would get a second, empty line.
+inline std::string_view ReadTrimmedText(const JsonValue& from)
+{
+    constexpr std::string_view kBlanks = " \t\r\n";
+    const std::string_view text = ReadBoundedText(from);
+    const std::size_t first = std::min(text.find_first_not_of(kBlanks), text.size());
+    return text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+}
+
 inline void ReadValue(const JsonValue& from, std::string& to)
 {
-    to = ReadBoundedText(from);
+    to = ReadTrimmedText(from);
 }
 inline void ReadValue(const JsonValue& from, std::wstring& to)
 {
-    to = utility::string::s2ws(ReadBoundedText(from));
+    to = utility::string::s2ws(ReadTrimmedText(from));
 }
 
 inline std::span<const JsonValue> FirstItems(const JsonValue& list, std::size_t most)
@@ -405,6 +414,25 @@ template <class Function>
 Then(Function) -> Then<Function>;
 
 // ---- forms ----
+
+// The path of a file or folder, whose name may end in a blank.
+struct Path {
+    static void Read(const JsonValue* from, std::string& to)
+    {
+        if (from)
+            to = ReadBoundedText(*from);
+    }
+    static void Read(const JsonValue* from, std::wstring& to)
+    {
+        if (from)
+            to = utility::string::s2ws(ReadBoundedText(*from));
+    }
+    template <class Text>
+    static JsonValue Write(const Text& from)
+    {
+        return WriteValue(from);
+    }
+};
 
 // Text that begins with a decimal number, for a number.
 struct DecimalText {

@@ -279,6 +279,33 @@ TEST_CASE("Reminders are taken back and deleted; nothing of a viewer shows for t
     CHECK(viewer.reader.Find("tip_nick_name").Text() == "Tor Aske");
 }
 
+TEST_CASE("A title that has come out changes its tab while the viewer looks at the reminders")
+{
+    constexpr const char* kReminders = "/user/behavior/pc/reserve/myReserveList";
+    const auto answer = [&](int status) {
+        return std::string(R"({"path": ")") + kReminders +
+               R"(", "data": [{"id": 7, "contentId": "1039", "title": "Nine Lanterns Down", "status": )" +
+               std::to_string(status) + R"(}, {"id": 8, "contentId": "1040", "title": "Later", "status": 0}]})";
+    };
+    Viewer viewer;
+    SignIn(viewer);
+    viewer.service.Spoil(answer(0));
+    Client client;
+    OpenModule(viewer, "subscribe");
+    REQUIRE(Holds(viewer, "not_launched_container", 2));
+    viewer.service.Clear("weather");
+    viewer.service.Spoil(answer(1));
+    const RECT tab = viewer.reader.Find("subscribe").Place();
+    int moves = 0;
+    CHECK(WaitUntil(
+        [&] {
+            viewer.screen.MoveMouse({tab.left + ++moves % 2, tab.bottom + 20});
+            return Cards(viewer, "not_launched_container").size() == 1;
+        },
+        120000)); // the list counts as new for a minute
+    CHECK(Cards(viewer, kLaunched).size() == 1);
+}
+
 TEST_CASE("The button of the history leads there from the downloads")
 {
     Viewer viewer;

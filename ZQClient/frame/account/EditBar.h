@@ -19,6 +19,7 @@ public:
 
     void Enable(bool enabled); // whether there is something to edit; ends the edit mode
     void Leave() { SetEditing(false); }
+    bool IsEditing() const { return edit_box_->IsOwnVisible(); }
 
     int GetCount() const { return count_; } // of the ticked cards
     void SetCount(int count);

@@ -29,8 +29,8 @@
 namespace {
 
 constexpr char kPageName[] = "个人主页"; // in usage events
-constexpr std::uintptr_t kSyncTimer = 1;
-constexpr int kBetweenSyncs = 300'000;
+constexpr std::uintptr_t kRenewalTimer = 1;
+constexpr int kBetweenRenewals = 300'000;
 
 constexpr int kTabGap = 24;
 constexpr int kBesideTabs = 380; // the edit bar in its longest language, and the margin
@@ -95,7 +95,7 @@ void CPersonalCenterWindow::InitWindow()
     modules_[MODULE_ACCOUNT].tab->SetVisible(GetLoginInterface()->IsLoggedIn());
     Listen();
     ShowModule(MODULE_HISTORY);
-    platform::SetTimer(GetHWND(), kSyncTimer, kBetweenSyncs);
+    platform::SetTimer(GetHWND(), kRenewalTimer, kBetweenRenewals);
 }
 
 bool CPersonalCenterWindow::FindControls()
@@ -272,21 +272,24 @@ void CPersonalCenterWindow::OnSignedOut()
         Choose(current_);
 }
 
-void CPersonalCenterWindow::FetchHistory()
+void CPersonalCenterWindow::OnViewerHere()
 {
     CModuleWindow* window = modules_[MODULE_HISTORY].window;
     if (window && history::IsSyncDue())
         window->Refresh(false, false);
+    if (CModuleWindow* shown = Shown())
+        shown->Renew();
 }
 
-// The viewer may be watching elsewhere while the history stands open.
+// While a list stands open the viewer may be watching elsewhere, and titles come out.
 LRESULT CPersonalCenterWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (message != WM_TIMER || wParam != kSyncTimer)
+    if (message != WM_TIMER || wParam != kRenewalTimer)
         return WindowImplBase::HandleMessage(message, wParam, lParam);
-    LOG(INFO) << "CPersonalCenterWindow::OnTimer sync history.";
     if (current_ == MODULE_HISTORY && Shown())
         Shown()->Refresh(false, false);
+    else if (CModuleWindow* window = Shown())
+        window->Renew();
     return 0;
 }
 

@@ -22,9 +22,8 @@ public:
     // Chooses the PersonalModule that the next ShowWithSource loads.
     bool ShowModule(int module);
     int GetCurrentModule() const { return current_; }
-    // The main window has come to the front: any of its cards may be clicked next, and goes on where the viewer
-    // stopped.
-    void FetchHistory();
+    // At the main window: any of its cards may be clicked next, and goes on where the viewer stopped.
+    void OnViewerHere();
 
     CRefreshMark refresh_mark;
 

@@ -1,10 +1,19 @@
 #include "ZQClient/frame/account/SubscribeModuleWindow.h"
 
+#include <algorithm>
+
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/SubscribeModuleBoxes.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "utility/Time.h"
+
+namespace {
+
+constexpr std::uint64_t kBetweenRenewals = 60'000; // milliseconds
+
+} // namespace
 
 void CSubscribeModuleWindow::InitWindow()
 {
@@ -66,6 +75,7 @@ bool CSubscribeModuleWindow::Fill(const std::string& answer)
     for (const channel::SubscribeAlbumStruct& reminder : *reminders) {
         if (reminder.id != 0 && reminder.status == 0) {
             not_launched_.Add<CNotLaunchedSubscribeModuleBox>()->SetSubscribeAlbumData(reminder);
+            coming_.insert(reminder.id);
         } else if (reminder.id != 0 && reminder.status == 1) {
             auto* card = launched_.Add<CLaunchedSubscribeAlbumBox>();
             card->SetSubScribeAlbumData(reminder);
@@ -73,12 +83,37 @@ bool CSubscribeModuleWindow::Fill(const std::string& answer)
         }
     }
     edit_bar_.Enable(!launched_.IsEmpty());
+    renewal_due_ = utility::time::GetTickCountInMS() + kBetweenRenewals;
     return true;
+}
+
+// Only titles that have come out since change the list by themselves: a reminder that was taken back keeps its place.
+void CSubscribeModuleWindow::Renew()
+{
+    const std::uint64_t now = utility::time::GetTickCountInMS();
+    if (coming_.empty() || now < renewal_due_ || load_.IsRunning() || !platform::IsWindowVisible(GetHWND()))
+        return;
+    renewal_due_ = now + kBetweenRenewals; // also when no answer comes
+    const auto show = [this, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
+        const auto has_come_out = [this](const channel::SubscribeAlbumStruct& reminder) {
+            return reminder.status == 1 && coming_.contains(reminder.id);
+        };
+        const auto reminders = channel::subscribe_parser::parse(answer);
+        if (!reminders || shown.expired() || edit_bar_.IsEditing() || std::ranges::none_of(*reminders, has_come_out))
+            return;
+        ShowByItself([&] {
+            HoldClicks();
+            Fill(answer);
+            ShowContent();
+        });
+    };
+    Ask(GetLoginInterface()->GetToken(), ToWeakCallback(show));
 }
 
 void CSubscribeModuleWindow::Clear()
 {
     these_cards_.Cancel();
+    coming_.clear();
     not_launched_.Clear();
     launched_.Clear();
     edit_bar_.Enable(false);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <set>
 #include <vector>
 
 #include "ZQClient/frame/account/EditBar.h"
@@ -13,6 +15,8 @@ class CLaunchedSubscribeAlbumBox;
 class CSubscribeModuleWindow : public CServiceModuleWindow {
 public:
     using CServiceModuleWindow::CServiceModuleWindow;
+
+    void Renew() override;
 
     std::wstring GetSkinFile() const override { return L"SubscribeModuleUI.xml"; }
     std::wstring GetWindowClassName() const override { return L"SubscribeModuleWindow"; }
@@ -36,6 +40,8 @@ private:
 
     CModuleGrid not_launched_{"预约", 1.01, 32};
     CModuleGrid launched_{"预约", CModuleGrid::kTickCardRatio, 32};
+    std::set<std::int64_t> coming_; // the reminders on the first
+    std::uint64_t renewal_due_ = 0; // of utility::time::GetTickCountInMS
     CEditBar edit_bar_;
     ui::Option* launched_tab_ = nullptr;
     ui::Control* ctrl_box_ = nullptr;

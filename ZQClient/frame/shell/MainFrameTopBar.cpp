@@ -81,7 +81,7 @@ void CMainFrameTopBar::OnViewerHere()
 {
     if (!personal_center_)
         return;
-    personal_center_->FetchHistory();
+    personal_center_->OnViewerHere();
     RefreshOldPages();
 }
 

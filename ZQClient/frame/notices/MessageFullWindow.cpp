@@ -47,7 +47,8 @@ void CMessageFullWindow::LoadUserMessages(const login::UserMessagePage& page)
         return;
     }
     const auto before = static_cast<std::ptrdiff_t>(pages_.entries.size());
-    pages_.Add(page.results, &login::UserMessage::id);
+    pages_.Add(page.results,
+               [](const login::UserMessage& message) { return std::pair(message.id, message.createTime); });
     const std::vector<CMessageList::Messages> groups =
         CMessageList::GroupByDate({pages_.entries.begin() + before, pages_.entries.end()});
     for (const CMessageList::Messages& group : groups) {

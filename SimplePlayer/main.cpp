@@ -1,12 +1,14 @@
 // Plays the client's previews, so that an engine that hangs or crashes over one of them takes no window of the client
 // with it. The client starts it and ends it: preview/PreviewProtocol.h.
 
+#include <boost/algorithm/string/join.hpp>
 #include <glog/logging.h>
 #include <malloc.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <charconv>
+#include <vector>
 
 #include "SimplePlayer/frame/MainHideWnd.h"
 #include "platform/nbase/AtExitManager.h"
@@ -70,15 +72,16 @@ std::string WithErrorCode(const std::string& failure)
 }
 
 // What went wrong; empty when nothing did.
-std::string MeetClient(const std::wstring& command_line, SharedPlayerData& client)
+std::string MeetClient(int count, const char* const* arguments, SharedPlayerData& client)
 {
-    auto keys = utility::string::parse_cmdline(command_line);
-    const auto value = [&keys](const wchar_t* key) { return ws2s(utility::string::unquote(keys[key])); };
+    auto keys = utility::string::parse_cmdline(count, arguments);
+    const auto value = [&keys](const wchar_t* key) { return ws2s(keys[key]); };
+    const std::vector<std::string> command(arguments, arguments + count);
     const auto version = utility::client::GetClientVersion();
     LOG(INFO) << "main  VemoSimplePlayer " << version.major << '.' << version.minor << '.' << version.build << '.'
-              << version.revision << " start. CmdLine=\"" << ws2s(command_line) << "\" Memory=" << value(L"memory")
-              << " Mutex=" << value(L"mutex") << " Lang=" << value(L"lang") << " H_Main=" << value(L"h_main")
-              << " Index=" << value(L"idx");
+              << version.revision << " start. CmdLine=\"" << boost::algorithm::join(command, " ")
+              << "\" Memory=" << value(L"memory") << " Mutex=" << value(L"mutex") << " Lang=" << value(L"lang")
+              << " H_Main=" << value(L"h_main") << " Index=" << value(L"idx");
 
     std::uintptr_t window = 0;
     client.language = keys[L"lang"];
@@ -110,8 +113,7 @@ int main(int count, char** arguments)
     utility::log::StartLogFiles("VemoSimplePlayer");
 
     SharedPlayerData client;
-    if (const std::string failure = MeetClient(utility::string::join_cmdline(count, arguments), client);
-        !failure.empty()) {
+    if (const std::string failure = MeetClient(count, arguments, client); !failure.empty()) {
         LOG(ERROR) << "main SimplePlayer Init Failed: " << failure;
         return 0;
     }

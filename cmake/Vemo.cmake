@@ -10,6 +10,8 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR})
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR})
 set(CMAKE_INSTALL_RPATH "$ORIGIN")
+# The path that is written for the build folder otherwise has an empty part at its end, which means the current folder.
+set(CMAKE_BUILD_WITH_INSTALL_RPATH ON)
 set(VEMO_INSTALL_DIR lib/vemo)
 set(CMAKE_INSTALL_MESSAGE NEVER)
 # Every user can start what was installed, whatever the mask of who did. Folders that are only made on the way to a file

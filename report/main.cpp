@@ -102,7 +102,7 @@ private:
 int main(int count, char** arguments)
 {
     utility::log::StartLogFiles("Tindrel");
-    auto keys = utility::string::parse_cmdline(utility::string::join_cmdline(count, arguments));
+    auto keys = utility::string::parse_cmdline(count, arguments);
     const std::string logs = ws2s(FileSystem::get_log_dir());
     const std::string mode = ws2s(keys[L"mode"]);
     const ReportWindow::Occasion occasion = mode == "FEEDBACK"  ? ReportWindow::Feedback

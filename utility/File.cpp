@@ -54,7 +54,7 @@ File OpenToRead(const std::wstring& path)
 
 File OpenToWrite(const std::wstring& path, int flags)
 {
-    return Locked(Open(path, O_WRONLY | flags), LOCK_EX);
+    return Locked(Open(path, O_WRONLY | O_NOFOLLOW | flags), LOCK_EX);
 }
 
 ssize_t ReadFully(const File& file, void* buffer, std::size_t size)

@@ -30,7 +30,7 @@ private:
 
 // Opens a file for a reader, or alone for a writer: while one writes, nobody else can open the file here, in this
 // process or another. Without a result errno says why; EWOULDBLOCK when someone else has it. A reader of a file that
-// other users can open does not ask who has it: any of them could keep it for ever.
+// other users can open does not ask who has it: any of them could keep it for ever. A writer follows no link.
 File OpenToRead(const std::wstring& path);
 File OpenToWrite(const std::wstring& path, int flags = O_CREAT);
 

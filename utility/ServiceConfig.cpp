@@ -27,11 +27,22 @@ void Read(const json::object& object, const char* name, T& value)
             value = *read;
 }
 
+// The one that a stand-in on this machine wrote, which may have ended long ago.
+bool IsOfStandIn(const std::wstring& file)
+{
+    return ReadServiceConfig(file).api_host.starts_with("127.0.0.1:");
+}
+
+// The first one that is there. What a stand-in has left does not hide the operator's.
 std::wstring ConfigFile()
 {
-    const std::vector<std::wstring> files = GetServiceConfigFiles();
-    const auto found = std::ranges::find_if(files, fs::FileSystem::path_file_exists);
-    return found == files.end() ? files.back() : *found;
+    const std::vector<std::wstring> places = GetServiceConfigFiles();
+    std::vector<std::wstring> files;
+    std::ranges::copy_if(places, std::back_inserter(files), fs::FileSystem::path_file_exists);
+    if (files.empty())
+        return places.back();
+    const auto operators = std::ranges::find_if_not(files, IsOfStandIn);
+    return operators == files.end() ? files.front() : *operators;
 }
 
 bool IsPublicKey(const std::string& key)

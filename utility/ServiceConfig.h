@@ -35,7 +35,7 @@ struct ServiceConfig {
 const ServiceConfig& GetServiceConfig();
 
 // Where GetServiceConfig looks, in its order: $XDG_CONFIG_HOME/vemo/ and config/ beside the program, or only the file
-// that $VEMO_SERVICE_FILE names.
+// that $VEMO_SERVICE_FILE names. A stand-in's comes after any other.
 std::vector<std::wstring> GetServiceConfigFiles();
 
 // Whether this can be a host or host:port; a whole address can't.

@@ -154,22 +154,6 @@ std::string to_lower(std::string text)
     return text;
 }
 
-std::wstring join_cmdline(int count, const char* const* arguments)
-{
-    std::wstring result;
-    for (int i = 0; i < count; ++i) {
-        std::wstring argument = s2ws(arguments[i]);
-        std::size_t value = argument.starts_with(L"--") ? argument.find('=') + 1 : 0;
-        bool is_switch = argument.starts_with(L"--") && value == 0;
-        std::wstring text = argument.substr(value);
-        if (!is_switch && !IsQuoted(text) &&
-            (text.find_first_of(L" |") != std::wstring::npos || text.find(L"--") != std::wstring::npos))
-            text = L'"' + text + L'"';
-        result += (i ? L" " : L"") + argument.substr(0, value) + text;
-    }
-    return result;
-}
-
 std::map<std::wstring, std::wstring> parse_cmdline(const std::wstring& command_line)
 {
     constexpr wchar_t kSeparator = L'\0'; // can't stand in a command line, as a "|" in a quoted path can
@@ -188,6 +172,18 @@ std::map<std::wstring, std::wstring> parse_cmdline(const std::wstring& command_l
     ForEachPair(pieces, kSeparator, [&](const std::wstring& key, const std::wstring& value) {
         result[key] = IsQuoted(value) ? value : value.substr(0, value.find(' '));
     });
+    return result;
+}
+
+std::map<std::wstring, std::wstring> parse_cmdline(int count, const char* const* arguments)
+{
+    std::map<std::wstring, std::wstring> result;
+    for (int i = 1; i < count; ++i) {
+        const std::wstring argument = s2ws(arguments[i]);
+        const std::size_t equals = std::min(argument.find(L'='), argument.size());
+        if (argument.starts_with(L"--"))
+            result[argument.substr(2, equals - 2)] = argument.substr(std::min(equals + 1, argument.size()));
+    }
     return result;
 }
 

@@ -16,10 +16,10 @@ std::wstring trim(const std::wstring& text);
 // Only A to Z, whatever the viewer's language: for what programs say to one another.
 std::string to_lower(std::string text);
 
-// The command line of this process as one text, for parse_cmdline: values that hold blanks, "--" or "|" are quoted.
-std::wstring join_cmdline(int count, const char* const* arguments);
 // --key and --key=value; the program's path is a key too. A quoted value keeps its quotes, another ends at a blank.
 std::map<std::wstring, std::wstring> parse_cmdline(const std::wstring& command_line);
+// The same for what this process was started with: whatever stands in a value, a file's name for one, belongs to it.
+std::map<std::wstring, std::wstring> parse_cmdline(int count, const char* const* arguments);
 // Takes the pair of quotes around a text away, if it has one.
 std::wstring unquote(const std::wstring& text);
 

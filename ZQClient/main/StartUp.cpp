@@ -76,7 +76,7 @@ std::string ReadProcessorName()
 
 bool BecomeTheClient(int count, const char* const* arguments)
 {
-    auto keys = utility::string::parse_cmdline(utility::string::join_cmdline(count, arguments));
+    auto keys = utility::string::parse_cmdline(count, arguments);
     Environment().ReadCommandLine(keys);
     const bool is_helper = keys[L"type"] == L"renderer" || keys[L"type"] == L"utility";
     const bool installer_works = !CNamedLock().Take(kInstallerLock);

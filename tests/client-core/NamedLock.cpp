@@ -2,6 +2,7 @@
 
 #include <doctest/doctest.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -11,6 +12,7 @@
 #include <vector>
 
 #include "ZQClient/core/ChildProcess.h"
+#include "ZQClient/data/ipc/RuntimeFolder.h"
 
 namespace {
 
@@ -78,4 +80,21 @@ TEST_CASE("What is written after a preview was started is written at once, not p
         ++memory[i * kPage];
     getrusage(RUSAGE_THREAD, &after);
     CHECK(after.ru_minflt - before.ru_minflt < 100);
+}
+
+TEST_CASE("Whoever takes the common name for the programs' meeting place first keeps nobody from starting")
+{
+    const std::string session = std::getenv("XDG_RUNTIME_DIR");
+    const std::string taken = "/tmp/vemo-" + std::to_string(geteuid());
+    unsetenv("XDG_RUNTIME_DIR");
+    mkdir(taken.c_str(), 0700);
+    chmod(taken.c_str(), 0755);
+    const std::string place = ipc::GetRuntimeFolder();
+    CNamedLock mine;
+    CHECK(mine.Take(kInstanceLock));
+    CHECK_FALSE(CNamedLock().Take(kInstanceLock));
+    chmod(taken.c_str(), 0700);
+    rmdir(taken.c_str()); // stays when it holds something
+    setenv("XDG_RUNTIME_DIR", session.c_str(), 1);
+    CHECK(place.starts_with(std::getenv("XDG_DATA_HOME")));
 }

@@ -21,8 +21,9 @@ public:
         chmod(name, 0755); // other users come to the socket
         program = folder / "100% Vemo" / "VemoService";
         std::filesystem::create_directories(program.parent_path());
-        std::filesystem::copy_file(std::filesystem::read_symlink("/proc/self/exe").replace_filename("VemoService"),
-                                   program);
+        const std::filesystem::path here = std::filesystem::read_symlink("/proc/self/exe").parent_path();
+        std::filesystem::copy_file(here / "VemoService", program);
+        setenv("LD_LIBRARY_PATH", here.c_str(), 1); // its libraries stay there
 
         const std::string bus = "unix:path=" + (folder / "bus").string();
         setenv("DBUS_SYSTEM_BUS_ADDRESS", bus.c_str(), 1);

@@ -406,6 +406,13 @@ TEST_CASE("Files that can't be written")
     client.Download(server.Url("/a"), L"/dev/full", downloaded, "", reports.Callback());
     CHECK(reports.Last().error != 0);
 
+    const std::wstring elsewhere = NewPath(), link = NewPath();
+    FileSystem::save_local_string_file(elsewhere, "another's");
+    std::filesystem::create_symlink(ws2s(elsewhere), ws2s(link));
+    client.Download(server.Url("/a"), link, downloaded, "", reports.Callback());
+    CHECK(reports.Last().error != 0);
+    CHECK(Content(elsewhere) == "another's");
+
     // Two downloads into one file would mix.
     TestServer slow([](TestServer::Client& out, const std::string&) {
         out.Send("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\na");

@@ -80,13 +80,14 @@ TEST_CASE("Command line")
     }
 }
 
-TEST_CASE("A command line survives being joined and parsed")
+TEST_CASE("No part of a file's name is taken for a switch")
 {
-    const char* arguments[] = {"/opt/my app/Vemo", "--mode=fsopen", "--file=/films/a b--c|d.mp4", "--type"};
-    auto switches = parse_cmdline(join_cmdline(4, arguments));
-    CHECK(switches[L"mode"] == L"fsopen");
-    CHECK(unquote(switches[L"file"]) == L"/films/a b--c|d.mp4");
-    CHECK(switches.contains(L"type"));
+    for (const char* name : {R"(12" and 7" singles -- live.mkv)", "a b--type=renderer|c=d.mp4", R"("whole")"}) {
+        const std::string file = std::string("--file=") + name;
+        const char* arguments[] = {"/opt/my app--x/Vemo", "--mode=fsopen", file.c_str(), "--type"};
+        CHECK(parse_cmdline(4, arguments) ==
+              std::map<std::wstring, std::wstring>{{L"mode", L"fsopen"}, {L"file", s2ws(name)}, {L"type", L""}});
+    }
     CHECK(unquote(L"\"") == L"\"");
 }
 

@@ -4,6 +4,12 @@
 #include <unistd.h>
 
 #include <cstdlib>
+#include <filesystem>
+
+#include "utility/FileSystem.h"
+#include "utility/String.h"
+
+using utility::fs::FileSystem;
 
 namespace ipc {
 
@@ -26,7 +32,13 @@ std::string GetRuntimeFolder()
     if (session && *session == '/' && MakePrivate(session + std::string("/vemo")))
         return session + std::string("/vemo/");
     const std::string temporary = "/tmp/vemo-" + std::to_string(geteuid());
-    return MakePrivate(temporary) ? temporary + "/" : std::string();
+    if (MakePrivate(temporary))
+        return temporary + "/";
+    // Another user can have taken that name first, but none of these.
+    const std::string own = utility::string::ws2s(FileSystem::get_appdata_dir());
+    std::error_code ignored;
+    std::filesystem::create_directories(own, ignored);
+    return MakePrivate(own + "run") ? own + "run/" : std::string();
 }
 
 } // namespace ipc

@@ -143,8 +143,9 @@ gboolean AcceptConnection(gint listener, GIOCondition, gpointer)
     const auto socket = std::make_shared<Socket>(accept4(listener, nullptr, nullptr, SOCK_CLOEXEC | SOCK_NONBLOCK));
     if (*socket && IsSameUser(*socket))
         WatchSocket(socket, ReadPacket);
-    else if (*socket)
-        LOG(WARNING) << "ForeignMessages::AcceptConnection refused another user";
+    else if (*socket) {
+        LOG_FIRST_N(WARNING, 1) << "ForeignMessages::AcceptConnection refused another user";
+    }
     return G_SOURCE_CONTINUE;
 }
 

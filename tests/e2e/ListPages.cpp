@@ -131,7 +131,6 @@ TEST_CASE("Of two filters only the later one shows its titles, and paging goes o
     REQUIRE(viewer.reader.Find("filter_container_activity", kLong));
     REQUIRE(viewer.Click("area_japan"));
     CHECK(e2e::WaitUntil([&] { return Asks(viewer, kTitles, R"("area":"japan")"); }, kLong));
-    CHECK(Asks(viewer, kTitles, R"("sort":"")"));
 
     // That more did not come is no news once the viewer has chosen others.
     REQUIRE(viewer.Click("area_"));

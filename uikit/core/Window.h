@@ -134,6 +134,7 @@ public:
 
     // ---- Layout and painting
     void SetArrangeNeeded(bool needed);
+    void Layout();                       // of all that has changed since the last picture
     void Invalidate(const UiRect& rect); // client coordinates
     void Paint();                        // now, what is invalid
     void DrawAhead();                    // the same, but the screen gets it with the next paint
@@ -243,7 +244,6 @@ private:
     void DeleteRemovedControls();
     void RaiseWindowEvent(EventType type, const std::vector<EventCallback>& handlers);
 
-    void Layout();
     void Draw();
     void DrawFocusRing(const UiRect& piece);
     UiRect GetFocusRing() const; // empty when there is none

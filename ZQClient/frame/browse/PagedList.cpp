@@ -3,14 +3,16 @@
 #include <memory>
 
 #include "platform/nbase/WorkerThreads.h"
+#include "uikit/core/Window.h"
 
 void WhenEndMayBeNear(ui::ScrollableBox& list, std::function<void()> action)
 {
     const auto is_due = std::make_shared<bool>(false);
     const auto act_soon = [&list, is_due, action = std::move(action)](ui::EventArgs*) {
         if (!std::exchange(*is_due, true)) // once all of it has its place
-            nbase::PostTaskToThread(uthread::UI, list.ToWeakCallback([=] {
+            nbase::PostTaskToThread(uthread::UI, list.ToWeakCallback([=, &list] {
                 *is_due = false;
+                list.GetWindow()->Layout();
                 action();
             }));
         return true;

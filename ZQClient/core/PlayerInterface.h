@@ -97,7 +97,8 @@ public:
     virtual bool RePlay() = 0;
     virtual bool RestartEpisode() = 0;
     virtual void PlayNext() = 0;
-    virtual std::function<void()> GetWayBack() = 0; // plays on what is watched now; none when nothing is
+    // Called later, the result plays on what is watched at this moment. None while the player is not to be seen.
+    virtual std::function<void()> GetWayBack() = 0;
 
     // ---- State
     virtual bool Start() = 0;
@@ -125,7 +126,7 @@ public:
     virtual bool ChangeResolution(const std::string& definition, int reserved, int seamless) = 0;
     virtual std::string GetCurrentDefinition() = 0;
     virtual int GetTryWatchLimit() = 0;                      // ms; 0 when the viewer may watch all of it
-    virtual void EpisodeListAction(int kind, int value) = 0; // 0: seeks to the remembered position, 1: PlayNext
+    virtual void EpisodeListAction(int kind, int value) = 0; // 0: seeks to the end of the intro, 1: PlayNext
 
     // ---- Subtitles
     virtual void SelectSubtitle(const channel::SubTitleStruct& subtitle) = 0;

@@ -76,6 +76,7 @@ public:
 
     // Callbacks made so far do nothing from now on.
     void Cancel() { flag_.reset(); }
+    // True from the first callback until Cancel. Whoever asks whether something is under way cancels when it has ended.
     bool HasUsed() const { return flag_ != nullptr; }
 
     WeakFlag GetWeakFlag()

@@ -13,7 +13,7 @@ using utility::time::GetTickCountInMS;
 namespace {
 
 constexpr std::uint64_t kLongStandMs = 30'000;
-constexpr int kSavesUntilTheirs = 36; // three minutes
+constexpr int kSavesUntilTheirs = 36; // some three minutes of watching
 constexpr int kSamePlace = 3;         // seconds
 
 WatchHistory& History()

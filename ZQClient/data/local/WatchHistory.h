@@ -24,7 +24,7 @@ public:
     using Record = channel::HistoryAlbumStruct;
     using Records = std::vector<Record>;
 
-    static constexpr int kNearEnd = 10; // seconds; who stopped there has seen it all, and next sees it from the start
+    static constexpr int kNearEnd = 10; // seconds; who stopped there has seen the whole episode
 
     explicit WatchHistory(Database& database);
 

@@ -108,7 +108,13 @@ function(vemo_tests room)
   target_link_libraries(tests-${room} PRIVATE vemo-options test-support ${ARGN})
   foreach(source ${sources})
     get_filename_component(file ${source} NAME_WE)
-    add_test(NAME ${room}.${file} COMMAND tests-${room} --source-file=*/${file}.cpp)
-    set_tests_properties(${room}.${file} PROPERTIES TIMEOUT 600 PROCESSORS ${cores})
+    vemo_test(${room}.${file} ${room} ${file} PROCESSORS ${cores})
   endforeach()
+endfunction()
+
+# vemo_test(NAME ROOM FILE PROPERTY VALUE...): the cases of tests/ROOM/FILE.cpp. It is skipped when it has none of those
+# that are asked for.
+function(vemo_test name room file)
+  add_test(NAME ${name} COMMAND tests-${room} --source-file=*/${file}.cpp)
+  set_tests_properties(${name} PROPERTIES TIMEOUT 600 SKIP_REGULAR_EXPRESSION "test cases: +0 " ${ARGN})
 endfunction()

@@ -55,12 +55,21 @@ rooms() {
     done
 }
 
+# run_tests [NAME [CASE]]: all, those whose name matches, or of these only the case.
 run_tests() {
-    say "Running the tests${1:+ that match $1}"
+    local name=${1:-} case=${2:-}
+    say "Running the tests${name:+ that match $name}${case:+, only \"$case\"}"
     export ASAN_OPTIONS="detect_leaks=1:abort_on_error=0:detect_stack_use_after_return=0"
     export UBSAN_OPTIONS="print_stacktrace=1:halt_on_error=1"
     export LSAN_OPTIONS="suppressions=$PWD/tests/support/leaks.supp:print_suppressions=0"
-    ctest --test-dir build/sanitized --output-on-failure --parallel "$(nproc)" --no-tests=error ${1:+-R "$1"}
+    # A plain comma would begin the name of another case.
+    [ -z "$case" ] || export VEMO_TEST_CASE=$(sed 's/[\\,]/\\&/g' <<<"$case")
+    ctest --test-dir build/sanitized --output-on-failure --parallel "$(nproc)" --no-tests=error ${name:+-R "$name"}
+    # Tests without the case are skipped, which is no failure to ctest.
+    if [ -n "$case" ] && ! grep -q '^Test Passed' build/sanitized/Testing/Temporary/LastTest.log; then
+        say "There is no such case"
+        return 1
+    fi
 }
 
 run_benches() {

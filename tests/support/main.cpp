@@ -52,10 +52,15 @@ int main(int argc, char** argv)
     for (const char* name : {"DISPLAY", "DBUS_SESSION_BUS_ADDRESS"})
         setenv(name, "", 1);
     setenv("XMODIFIERS", "@im=vemo-test", 1); // tests/desktop/InputMethod.h
+    doctest::Context context(argc, argv);
+    if (const char* test_case = std::getenv("VEMO_TEST_CASE")) { // of ./test NAME CASE
+        context.addFilter("test-case", test_case);
+        unsetenv("VEMO_TEST_CASE"); // a test may start itself with another case
+    }
     int result = 0;
     {
         PrivateUserFolders folders;
-        result = doctest::Context(argc, argv).run();
+        result = context.run();
     }
     std::cout.flush();
 #ifdef __SANITIZE_ADDRESS__

@@ -10,7 +10,7 @@
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/ui/EpisodeTexts.h"
-#include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/OffUntilAnswer.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "uikit/core/Ref.h"
 #include "uikit/core/Window.h"
@@ -67,7 +67,8 @@ void CSubscribeButtons::Show(const CardContent& content, bool is_subscribed, con
     count_ = count;
     if (!subscribe_)
         return;
-    EnableButtons(true);
+    for (ui::Button* button : {subscribe_, un_subscribe_})
+        button->SetEnabled(true); // an answer that is awaited is about another title
     ShowState();
 }
 
@@ -83,17 +84,10 @@ bool CSubscribeButtons::OnClick(bool subscribe)
         }
         token = login->GetToken();
     }
-    const std::function<void()> enable = ToWeakCallback([this, id = content_.id] {
-        if (id == content_.id)
-            EnableButtons(true);
-    });
-    CDataCenter::GetInstance().RequestReserveOperation(
-        token, std::to_string(content_.id), content_.category, subscribe,
-        [enable, id = content_.id, subscribe, window = ui::Ref(subscribe_->GetWindow())](const std::string& answer) {
-            enable();
-            OnAnswer(answer, id, subscribe, window);
-        });
-    EnableButtons(false); // the click was taken
+    const auto on_answer = [id = content_.id, subscribe, window = ui::Ref(subscribe_->GetWindow())](
+                               const std::string& answer) { OnAnswer(answer, id, subscribe, window); };
+    CDataCenter::GetInstance().RequestReserveOperation(token, std::to_string(content_.id), content_.category, subscribe,
+                                                       OffUntilAnswer({subscribe_, un_subscribe_}, on_answer));
     if (on_asked_)
         on_asked_();
     return true;
@@ -105,12 +99,6 @@ void CSubscribeButtons::OnChanged(std::uint64_t content_id, bool is_subscribed)
         return;
     count_ = Add(is_subscribed ? 1 : -1, count_);
     ShowState();
-}
-
-void CSubscribeButtons::EnableButtons(bool enabled)
-{
-    for (ui::Button* button : {subscribe_, un_subscribe_})
-        button->SetEnabled(enabled);
 }
 
 void CSubscribeButtons::ShowState()

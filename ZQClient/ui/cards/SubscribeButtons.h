@@ -25,7 +25,6 @@ public:
 private:
     bool OnClick(bool subscribe);
     void OnChanged(std::uint64_t content_id, bool is_subscribed);
-    void EnableButtons(bool enabled);
     void ShowState();
 
     ui::Button* subscribe_ = nullptr;

@@ -13,8 +13,8 @@
 
 class CCustomBaseBox;
 
-// What the rankings, the categories and the following page share: a list that scrolls ("client"), the views for when it
-// has nothing, and the way in which it is loaded.
+// What the pages of one long list share: that list ("client"), its grey shapes and the other views for when it has
+// nothing, and the way in which it is loaded.
 class CListPageWindow : public CPageWindow {
 public:
     CListPageWindow() = default; // of no channel

@@ -93,10 +93,8 @@ void CVipOrderPanel::ShowTerms(const pay::VipGoodsPreferential& terms)
 void CVipOrderPanel::LetKeysScroll()
 {
     int height = 0;
-    for (ui::Label* text : {title_, description_}) {
-        bool again = false;
-        height += text->GetMargin().top + text->EstimateText({kRoomForPrices, 0}, again).cy;
-    }
+    for (ui::Label* text : {title_, description_})
+        height += text->GetMargin().top + GetTextHeight(*text, kRoomForPrices);
     terms_->SetKeyboardEnabled(height > terms_->GetMaxHeight());
 }
 

@@ -75,8 +75,7 @@ void CVipGoodOptionBox::Look::FitDesc() const
 {
     for (const wchar_t* font : {L"system_12", L"system_10"}) {
         desc->SetFont(font);
-        bool again = false;
-        if (desc->EstimateText({kWidth, 0}, again).cy <= desc->GetMaxHeight())
+        if (GetTextHeight(*desc, kWidth) <= desc->GetMaxHeight())
             break;
     }
 }

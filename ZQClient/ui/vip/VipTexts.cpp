@@ -71,3 +71,9 @@ int GetTextWidth(ui::Label& label)
     bool again = false;
     return label.EstimateText({}, again).cx;
 }
+
+int GetTextHeight(ui::Label& label, int width)
+{
+    bool again = false;
+    return label.EstimateText({width, 0}, again).cy;
+}

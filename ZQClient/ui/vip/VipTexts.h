@@ -29,4 +29,5 @@ void ShowVipState(ui::Control& badge, ui::Label& time, const login::UserVipInfo&
 // What a button that opens the purchase offers the viewer.
 std::wstring GetVipButtonTextId();
 
-int GetTextWidth(ui::Label& label); // of a label of one line
+int GetTextWidth(ui::Label& label);             // of a label of one line
+int GetTextHeight(ui::Label& label, int width); // in lines of at most this width

@@ -263,6 +263,16 @@ TEST_CASE("What a line has cut goes on by itself, and soon")
     CHECK(std::chrono::steady_clock::now() - cut < 30s);
 }
 
+TEST_CASE("A server that sends whole files only, and cuts them, is not asked for the same bytes without a rest")
+{
+    Downloads downloads;
+    downloads.files.Set({.knows_ranges = false, .cut_after = 500'000});
+    downloads.Add({Downloads::Task(1)});
+    REQUIRE(downloads.WaitUntil([](const auto&) { return Downloads::Asked() == "11"; }));
+    std::this_thread::sleep_for(6s);
+    CHECK(Downloads::Asked() == "11");
+}
+
 TEST_CASE("A file that has changed is resumed by its new tag")
 {
     Downloads downloads;

@@ -345,7 +345,7 @@ void CDownloadScheduler::StartTransfer(const download::Files& files)
     LOG(INFO) << "CDownloadScheduler::StartDownloadTask start download video file:" << task.episodeId << ' '
               << task.quality << ", " << files.bytes << " bytes are there.";
     SetState(task, DOWNLOAD_STATE_DOWNLOADING);
-    current_->done = files.bytes;
+    current_->done = begun_at_ = files.bytes;
     current_->received = 0;
     transfer_.emplace(
         task, files, [this](const CDownloadTransfer::Progress& progress) { OnProgress(progress); },
@@ -394,7 +394,7 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end, const CDownlo
         return PassOver(Status::FileFailed);
     case End::NetworkFailed:
         task.downloadUrl.clear(); // the next try asks where the file is now
-        if (current_->received > 0)
+        if (current_->done > begun_at_)
             return WaitForNetwork(kAfterCut);
         return is_address_new_ ? PassOver(Status::NetworkFailed) : WaitForNetwork(kBetweenFailures);
     }

@@ -77,5 +77,6 @@ private:
     nbase::WeakCallbackFlag step_; // what the current task waits for
     nbase::WeakCallbackFlag how_far_;
     int tries_ = 0;               // in a row that brought no byte
+    std::int64_t begun_at_ = 0;   // bytes that were there when the transfer began
     bool is_address_new_ = false; // the service has just given it, so the network is there
 };

@@ -1,3 +1,4 @@
+#include <boost/json.hpp>
 #include <doctest/doctest.h>
 
 #include <chrono>
@@ -544,6 +545,29 @@ TEST_CASE("A series goes on with the next episode when the last one was seen to 
             player.ClosePlayer();
             CHECK_FALSE(history.Find(coming));
         }
+    });
+}
+
+TEST_CASE("Where nothing plays yet the service is not asked again and again for the viewer's place")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        FakeViewer& viewer = Theatre::Viewer();
+        viewer.SignIn(service);
+        service.Control("POST", "wishes", R"({"plain": true})");
+        service.Control("POST", "weather", R"([{"path": "/user/behavior/pc/history/findLimit", "code": "B0001"},
+            {"path": "/cms/pc/movieDrama/get", "times": 1, "data": {"id": "1018", "category": 1, "tagList": [],
+             "drameTypeVo": {}, "updateInfo": {"updateStatus": 1}, "episodeVo": []}}])");
+        const auto count = [&] {
+            const std::string asked = service.Control("GET", "requests?path=/user/behavior/pc/history/findLimit");
+            return boost::json::parse(asked).as_array().size();
+        };
+        player.Play("1018", 1, {}, {}, 0);
+        REQUIRE(Theatre::Reaches(player, PLAY_STATE_STOPPED));
+        const std::size_t before = count();
+        CHECK_FALSE(desktop::WaitUntil([&] { return count() > before + 1; }, 3000));
+        player.ClosePlayer();
+        service.Control("DELETE", "weather");
+        viewer.token.clear();
     });
 }
 

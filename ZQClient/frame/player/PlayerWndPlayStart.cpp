@@ -347,6 +347,7 @@ void CPlayerWndPlayStart::OnDetail(const std::string& answer)
     LoadSidebar(drama_detail_, wish_.episode_id);
     if (!drama_detail_.episodeVo.empty())
         return Begin();
+    question_.Cancel();
     SetPlayState(PLAY_STATE_STOPPED); // nothing to see yet but what the side bar tells
 }
 

@@ -819,8 +819,12 @@ void CMainFrameChannel::AskForFollowing()
         token, ToWeakCallback([this, token](const std::string& answer) {
             if (token != GetOwnToken())
                 return;
-            if (data::WorthOf(answer) == data::Worth::Missing)
-                return RunLater(kBetweenQuestions, [this] { AskForFollowing(); });
+            if (data::WorthOf(answer) == data::Worth::Missing) {
+                next_following_question_.Cancel(); // many things ask, and each would go on by itself
+                return nbase::PostDelayedTaskToThread(
+                    uthread::UI, next_following_question_.ToWeakCallback([this] { AskForFollowing(); }),
+                    kBetweenQuestions);
+            }
             const auto followed = channel::following_relate_list_parser::ParseFollowingListData(answer);
             if (!followed || followed->empty())
                 return;

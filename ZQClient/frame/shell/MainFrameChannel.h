@@ -121,6 +121,7 @@ private:
     std::map<int, CPageWindow*> page_windows_; // each lives as long as its native window
     ui::Option* following_option_ = nullptr;
     std::string follower_; // the token of a viewer who follows something
+    nbase::WeakCallbackFlag next_following_question_;
     ui::Option* coming_soon_option_ = nullptr;
     HWND loading_page_ = nullptr;
     int current_page_ = NO_PAGE;

@@ -760,6 +760,7 @@ void CMainFrameBaseAndInit::ReStart()
     if (is_exiting_) // the viewer has left meanwhile
         return;
     CEventBus::Instance().Notify(EVENT_ID_CLIENT_RESTARTING);
+    utility::fs::FileWriter::GetInstance().Finish(); // the next client reads the settings at once
     utility::log::LeaveLogFiles();
     Environment().instance_mutex.Release();
     if (const int error = utility::system::StartProgram({ProgramFile("VemoClient")})) {

@@ -40,9 +40,10 @@ void KeepNewest(const std::wstring& folder, std::size_t count,
 {
     std::error_code ignored;
     std::vector<std::pair<std::filesystem::file_time_type, std::filesystem::path>> files;
-    for (const auto& entry : std::filesystem::directory_iterator(string::ws2s(folder), ignored))
-        if (entry.is_regular_file(ignored) && is_one(entry.path().filename()))
-            files.emplace_back(entry.last_write_time(ignored), entry.path());
+    std::filesystem::directory_iterator entry(string::ws2s(folder), ignored);
+    for (; entry != std::filesystem::directory_iterator(); entry.increment(ignored))
+        if (entry->is_regular_file(ignored) && is_one(entry->path().filename()))
+            files.emplace_back(entry->last_write_time(ignored), entry->path());
     std::sort(files.rbegin(), files.rend());
     for (std::size_t i = count; i < files.size(); ++i)
         std::filesystem::remove(files[i].second, ignored);

@@ -8,6 +8,7 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/setting/SettingStruct.h"
+#include "ZQClient/ui/windows/OffUntilAnswer.h"
 #include "ZQClient/ui/windows/Skin.h"
 
 CContentShields::CContentShields(ui::CheckBox& sex, ui::CheckBox& lgbt, Host host)
@@ -62,17 +63,14 @@ void CContentShields::BlockCheckClick(const Shield& shield, bool on)
         return host_.ask_to_sign_in();
     if (!shieldRequestAnchor)
         return Refresh(false);
-    shield.box->SetEnabled(false);
     shieldChanged = true;
+    const auto on_answer = [this, &shield, on](const std::string& answer) { OnShieldSet(shield, on, answer); };
     CDataCenter::GetInstance().RequestSetShieldInfo(
-        token, {shield.id, on}, shieldRequestAnchor->ToWeakCallback([this, &shield, on](const std::string& answer) {
-            OnShieldSet(shield, on, answer);
-        }));
+        token, {shield.id, on}, shieldRequestAnchor->ToWeakCallback(OffUntilAnswer({shield.box}, on_answer)));
 }
 
 void CContentShields::OnShieldSet(const Shield& shield, bool on, const std::string& answer)
 {
-    shield.box->SetEnabled(true);
     if (answer.empty())
         LOG(ERROR) << "CSettingsWindow::BlockCheckClick shield msg empty json.";
     else if (setting::setting_parser::IsSetSuccess(answer))

@@ -7,7 +7,7 @@ void CMessageFullWindow::InitWindow()
 {
     if (!messages_.Find(GetRoot(), [this] { LoadNextPage(); }))
         return;
-    is_complete_ = true;
+    pages_.has_more = true;
     When(messages_.GetList(), ui::EventType::ScrollChange, [this] {
         if (messages_.GetList().GetScrollPos().cy > 0)
             LoadMoreAtEnd();
@@ -26,7 +26,7 @@ LRESULT CMessageFullWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
 
 void CMessageFullWindow::LoadMoreAtEnd()
 {
-    if (!is_complete_ || messages_.IsLoading() || messagesEndReached)
+    if (!pages_.has_more || messages_.IsLoading())
         return;
     const ui::ListBox& list = messages_.GetList();
     if (list.GetScrollPos().cy >= list.GetScrollRange().cy)
@@ -41,8 +41,8 @@ void CMessageFullWindow::LoadNextPage()
 void CMessageFullWindow::LoadUserMessages(const login::UserMessagePage& page)
 {
     if (page.results.empty()) { // without its end it is asked for again
-        messagesEndReached = page.isEnd;
-        if (messagesEndReached && pages_.count > 0)
+        pages_.has_more = !page.isEnd;
+        if (page.isEnd && pages_.count > 0)
             Append(L"messages_end");
         return;
     }

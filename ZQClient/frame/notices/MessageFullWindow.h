@@ -21,7 +21,5 @@ private:
     void Append(const wchar_t* class_name);
 
     CMessageList messages_;
-    bool is_complete_ = false; // the layout has all its controls
     CPages<login::UserMessage> pages_;
-    bool messagesEndReached = false;
 };

@@ -227,6 +227,46 @@ TEST_CASE("All favourites can be reached, and the viewer finds the same place af
     CHECK_FALSE(WaitUntil([&] { return Cards(viewer, kFavourites).size() != 90 || top() != before; }, 2000));
 }
 
+TEST_CASE("A service that tells another total on each page is not asked for the favourites for ever")
+{
+    boost::json::array rules;
+    for (int answer = 0; answer < 60; ++answer) {
+        const int page = answer % 2;
+        boost::json::array content;
+        for (int i = 0; i < 60; ++i) {
+            const std::string id = std::to_string(1000 + page * 60 + i);
+            content.push_back({{"contentId", id},
+                               {"title", id},
+                               {"id", i + 1},
+                               {"type", 1},
+                               {"subType", ""},
+                               {"coverHorizontalUrl", ""},
+                               {"coverVerticalUrl", ""},
+                               {"score", 8},
+                               {"resourceNum", 1},
+                               {"resourceStatus", 2},
+                               {"cornerInfoList", boost::json::array()}});
+        }
+        rules.push_back({{"path", kFindFavourites},
+                         {"times", 1},
+                         {"data", {{"content", content}, {"endFlag", page == 1}, {"totalElements", 120 - page * 60}}}});
+    }
+    Viewer viewer;
+    SignIn(viewer);
+    Client client;
+    viewer.service.Spoil(boost::json::serialize(rules));
+    OpenModule(viewer, "collect");
+    REQUIRE(Holds(viewer, kFavourites, 60));
+    const RECT place = Cards(viewer, kFavourites).at(0).Place();
+    CHECK(WaitUntil(
+        [&] {
+            viewer.screen.Wheel({place.left + 40, place.top + 40}, -10);
+            return Cards(viewer, kFavourites).size() == 120;
+        },
+        60000));
+    CHECK(viewer.service.CountRequests(kFindFavourites) == 4); // the second total looked like a loss
+}
+
 TEST_CASE("Reminders are taken back and deleted; nothing of a viewer shows for the next one")
 {
     Viewer viewer;

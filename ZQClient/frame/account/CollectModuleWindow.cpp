@@ -37,13 +37,22 @@ LRESULT CCollectModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam,
 // False when some of those before this page have gone meanwhile: then it leaves out as many.
 bool CCollectModuleWindow::Favourites::Add(const channel::CollectPageStruct& page)
 {
-    if (page.totalElements < std::exchange(total, page.totalElements))
+    const bool have_gone = count > 0 && page.totalElements < total;
+    total = std::min(total, page.totalElements);
+    if (have_gone)
         return false;
     has_more = !page.endFlag && !page.content.empty();
     CPages::Add(page.content, [](const channel::CollectAlbumStruct& favourite) {
         return std::pair(favourite.contentId, favourite.type);
     });
     return true;
+}
+
+// After that only a further loss counts: a service may tell another total on each page.
+void CCollectModuleWindow::StartAnew(int known_total)
+{
+    coming_ = {};
+    coming_.total = known_total;
 }
 
 void CCollectModuleWindow::Refresh(bool with_loading_toast, bool with_result_toast)
@@ -63,7 +72,7 @@ bool CCollectModuleWindow::Fill(const std::string& answer)
     if (!page)
         return false;
     if (!coming_.Add(*page))
-        coming_ = {};
+        StartAnew(coming_.total);
     if (coming_.count == 0 || coming_.CountMissing(favourites_.entries.size(), grid_.GetList()) > 0)
         return load_.AskOn(), true;
     grid_.ArrangeCards(GetWindowPos().GetWidth());
@@ -83,7 +92,10 @@ void CCollectModuleWindow::LoadNextPage()
     };
     const auto show = [this](const channel::CollectPageStruct& page) {
         const std::size_t first = favourites_.entries.size();
-        favourites_.Add(page) ? AddCards(first) : Refresh(false, false);
+        if (favourites_.Add(page))
+            return AddCards(first);
+        Refresh(false, false);
+        StartAnew(favourites_.total);
     };
     load_.Start({.ask = ask, .show = WhatIsReadBy(ParseCollectFind, show), .fail = [this] { ShowFailureToast(); }});
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <climits>
 #include <vector>
 
 #include "ZQClient/data/channel/CollectStruct.h"
@@ -34,10 +35,11 @@ protected:
 
 private:
     struct Favourites : CPages<channel::CollectAlbumStruct> {
-        int total = 0; // in all pages
+        int total = INT_MAX; // in all pages, the least that one of them has said
         bool Add(const channel::CollectPageStruct& page);
     };
 
+    void StartAnew(int known_total);
     void LoadNextPage();
     void AddCards(std::size_t first); // for that favourite and all after it
     void OnDeleteResponse(const std::string& answer, const std::vector<CCollectModuleAlbumBox*>& cards);

@@ -44,6 +44,15 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
     const std::string what = request.path.substr(std::string("/control/").size());
     const bool isGet = request.method == "GET";
 
+    if (what == "all" && request.method == "DELETE") {
+        weather_.Clear();
+        weather_.Forget();
+        store_.Clear();
+        OpenAccounts();
+        const std::lock_guard lock(wishesMutex_);
+        wishes_.clear();
+        return json::object();
+    }
     if (what == "weather") {
         if (request.method == "DELETE")
             weather_.Clear();

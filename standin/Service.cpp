@@ -98,6 +98,11 @@ Service::Service(const std::filesystem::path& folder, const std::filesystem::pat
       films_(catalogue_, pictures_, cache / "films")
 {
     std::filesystem::create_directories(files_);
+    OpenAccounts();
+}
+
+void Service::OpenAccounts()
+{
     if (!store_.Look([](const json::object& state) { return state.at("users").as_object().empty(); }))
         return;
     store_.Change([&](json::object& state) {

@@ -98,6 +98,7 @@ public:
     Answer Handle(const Request& request);
 
 private:
+    void OpenAccounts(); // those that it begins with, when there are none
     Answer Dispatch(const Request& request, const boost::json::value& weather, std::string& remark);
     Answer AnswerCall(const Endpoint& endpoint, const Request& request, const boost::json::value& weather,
                       std::string& remark);

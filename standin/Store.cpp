@@ -12,6 +12,19 @@ Store::Store(std::filesystem::path file) : file_(std::move(file))
 {
     if (std::filesystem::exists(file_))
         state_ = json::parse(ReadWhole(file_)).as_object();
+    AddParts();
+}
+
+void Store::Clear()
+{
+    Change([this](json::object& state) {
+        state.clear();
+        AddParts();
+    });
+}
+
+void Store::AddParts()
+{
     for (const char* part : {"users", "tokens", "codes", "orders", "scans"}) {
         if (!state_.contains(part))
             state_[part] = json::object();

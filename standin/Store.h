@@ -32,7 +32,10 @@ public:
         return use(state_);
     }
 
+    void Clear(); // as on the first day
+
 private:
+    void AddParts();
     void Save() noexcept;
 
     std::filesystem::path file_;

@@ -161,8 +161,7 @@ TEST_CASE(
 TEST_CASE("A switch of hidden content whose state is unknown can be clicked, which asks for it again")
 {
     CardPage::Run([](CardPage& page) {
-        auto& viewer = *new FakeViewer; // the threads outlive the test
-        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        FakeViewer& viewer = FakeViewer::Get();
         viewer.SignIn(page.service);
         for (const std::string effect : {R"("code": "B0001")", R"("part": 0)"}) {
             CAPTURE(effect);

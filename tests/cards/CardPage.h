@@ -10,8 +10,8 @@
 #include "ZQClient/main/StartUp.h"
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "tests/desktop/Desktop.h"
+#include "tests/support/BeginAnew.h"
 #include "tests/support/ClientThreads.h"
-#include "tests/support/StandIn.h"
 #include "uikit/controls/Box.h"
 #include "uikit/core/TextUtil.h"
 #include "uikit/core/UiResources.h"
@@ -31,6 +31,7 @@ public:
         ClientThreads::OnUi([&] {
             static const bool started = StartToolkit(language);
             (void)started;
+            BeginAnew(service);
             CardPage page(screen, service);
             body(page);
         });

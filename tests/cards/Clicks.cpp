@@ -122,9 +122,8 @@ TEST_CASE("A click plays the album, from where the viewer stopped, or follows it
 TEST_CASE("Subscribing needs a signed-in viewer and shows what the service has taken")
 {
     CardPage::Run([](CardPage& page) {
-        static auto& viewer = *new FakeViewer;
+        FakeViewer& viewer = FakeViewer::Get();
         viewer.on_login = [] { done += "sign in"; };
-        CInterfaceComponent::GetInstance().Register("login", &viewer);
         const auto data = CardPage::AskForPage();
         REQUIRE(!data.recommendItems.empty());
         auto* card = new CSubscribeAlbumBox;

@@ -59,10 +59,9 @@ public:
 
 FakeViewer& SignIn(CardPage& page)
 {
-    static auto& viewer = *new FakeViewer; // the threads outlive the test
+    FakeViewer& viewer = FakeViewer::Get();
     static const bool listens = CLocalData::GetInstance().Init();
     (void)listens;
-    CInterfaceComponent::GetInstance().Register("login", &viewer);
     viewer.SignIn(page.service);
     bool is_empty = false;
     history::Clear([&](const wchar_t* failure) { is_empty = !failure; });

@@ -10,7 +10,7 @@
 #include "ZQClient/frame/download/DownloadScheduler.h"
 #include "ZQClient/main/StartUp.h"
 #include "tests/road/Road.h"
-#include "tests/support/FakeViewer.h"
+#include "tests/support/BeginAnew.h"
 #include "tests/support/SlowFolder.h"
 #include "tests/utility/TestServer.h"
 #include "utility/FileSystem.h"
@@ -105,15 +105,14 @@ class Downloads {
 public:
     Downloads()
     {
-        Road& road = Road::Get();
-        road.ClearWeather();
-        viewer.token = road.SignIn("tor@example.org");
-        viewer.is_vip = true;
-        Road::OnUi([this] {
+        const Road& road = Road::Get();
+        Road::OnUi([&] {
             startup::CheckCacheDirs();
             startup::FillEnvironment();
             startup::ChooseDownloadFolder();
-            CInterfaceComponent::GetInstance().Register("login", &viewer);
+            BeginAnew(road.service);
+            viewer.token = road.SignIn("tor@example.org");
+            viewer.is_vip = true;
             const auto nothing = [](auto&) {};
             scheduler_.emplace(CDownloadScheduler::Listener{nothing, nothing, nothing});
         });
@@ -121,11 +120,7 @@ public:
     }
     ~Downloads()
     {
-        Road::OnUi([this] {
-            scheduler_.reset();
-            CLocalData::GetInstance().CleanDownloadTasks("7");
-            CLocalData::GetInstance().CleanDownloadTasksNotState("7");
-        });
+        Road::OnUi([this] { scheduler_.reset(); });
         for (const auto thread : {uthread::DOWNLOAD_DISK, uthread::VIDEO_DOWNLOAD, uthread::UI})
             Road::On(thread, [] {});
     }
@@ -193,7 +188,7 @@ public:
         return {std::istreambuf_iterator<char>(stream), {}};
     }
 
-    static inline FakeViewer viewer; // a name is registered once in a process
+    FakeViewer& viewer = FakeViewer::Get();
     FileServer files;
 
 private:

@@ -18,13 +18,10 @@ struct Sidebar {
     explicit Sidebar(CardPage& page)
     {
         static auto& fake_player = *new FakePlayer; // the threads outlive the test
-        static auto& fake_viewer = *new FakeViewer;
         player = &fake_player;
-        viewer = &fake_viewer;
+        viewer = &FakeViewer::Get();
         CInterfaceComponent::GetInstance().Register("player", player);
-        CInterfaceComponent::GetInstance().Register("login", viewer);
         viewer->SignIn(page.service);
-        viewer->is_vip = false;
 
         const channel::ChannelPageStruct data = CardPage::AskForPage();
         const channel::AlbumStruct& album = data.recommendItems.at(1).recommendContentVOList.at(0);

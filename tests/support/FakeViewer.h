@@ -10,6 +10,14 @@
 // Somebody who may be signed in, and may be a member.
 class FakeViewer : public CLoginInterface {
 public:
+    // Who sits at the client. One for the process: its threads outlive the test.
+    static FakeViewer& Get()
+    {
+        static auto& viewer = *new FakeViewer;
+        CInterfaceComponent::GetInstance().Register("login", &viewer);
+        return viewer;
+    }
+
     std::string token; // signed in while there is one
     std::uint64_t id = 7;
     bool is_vip = false;
@@ -31,7 +39,10 @@ private:
     std::string GetToken() override { return token; }
     std::string GetStoredToken() override { return {}; }
     bool IsVip() override { return is_vip; }
-    login::UserInfo GetUserInfo() override { return {.userId = id, .userVipInfo = vip}; }
+    login::UserInfo GetUserInfo() override
+    {
+        return token.empty() ? login::UserInfo() : login::UserInfo{.userId = id, .userVipInfo = vip};
+    }
     login::SavedUserInfo GetSavedUserInfo() override { return {}; }
     void RefreshUserInfo(bool, int) override { ++questions; }
     void OnRefused() override { ++refusals; }

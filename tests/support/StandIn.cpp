@@ -50,6 +50,12 @@ StandIn::~StandIn()
     waitpid(process_, nullptr, 0);
 }
 
+void StandIn::BeginAnew() const
+{
+    Thaw();
+    Control("DELETE", "all");
+}
+
 void StandIn::Freeze() const
 {
     kill(process_, SIGSTOP);

@@ -34,6 +34,9 @@ public:
     // A request to the control path, which the stand-in's README describes; the answer's text.
     std::string Control(const std::string& method, const std::string& what, const std::string& body = {}) const;
 
+    // As new: of what it was told and asked, nothing is left.
+    void BeginAnew() const;
+
     // A service that is frozen answers nothing, and keeps its connections.
     void Freeze() const;
     void Thaw() const;

@@ -27,25 +27,6 @@ vip::Stock AskForStock()
     return *stock;
 }
 
-// As long as it lives; the service's weather is fair afterwards.
-struct SignedIn {
-    explicit SignedIn(const StandIn& service) : service(service)
-    {
-        CInterfaceComponent::GetInstance().Register("login", &viewer);
-        viewer.id = 7;
-        viewer.SignIn(service);
-    }
-    ~SignedIn()
-    {
-        viewer.token = "";
-        viewer.id = 0;
-        service.Control("DELETE", "weather");
-    }
-
-    static inline FakeViewer& viewer = *new FakeViewer; // the threads outlive the test
-    const StandIn& service;
-};
-
 // A purchase window over the page.
 struct Purchase {
     Purchase(CardPage& page, vip::Stock stock, const CVipShop::Key& key = {})
@@ -79,8 +60,8 @@ TEST_CASE("An order that is paid holds up the next one until the account has cha
 {
     CardPage::Run([](CardPage& page) {
         AskForStock();
-        const SignedIn mira(page.service);
-        FakeViewer& viewer = mira.viewer;
+        FakeViewer& viewer = FakeViewer::Get();
+        viewer.SignIn(page.service);
         std::optional<COpenOrders> orders(std::in_place);
         // With the answers of the service for one order after the other.
         const auto ask = [&](const std::vector<std::string>& answers) {
@@ -169,8 +150,8 @@ TEST_CASE("Each code has as long to be paid as the first before the service is a
 {
     CardPage::Run([](CardPage& page) {
         AskForStock();
-        const SignedIn mira(page.service);
-        FakeViewer& viewer = mira.viewer;
+        FakeViewer& viewer = FakeViewer::Get();
+        viewer.SignIn(page.service);
         const nbase::SupportWeakCallback listener;
         std::string failed;
         WhenAnnounced(listener, EVENT_ID_ORDER_FAILED,

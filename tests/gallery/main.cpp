@@ -75,6 +75,7 @@ protected:
             option->AttachEvent(EventType::Select, [this, option, i](EventArgs*) {
                 static_cast<TabBox*>(FindControl(L"pages"))->SelectItem(i);
                 static_cast<Label*>(FindControl(L"title"))->SetText(option->GetText());
+                SetTitleText(option->GetText());
                 return true;
             });
             ++i;

@@ -106,6 +106,7 @@ TEST_CASE("A screen reader finds the controls of a window and works them")
     const Element title = reader.Find("title");
     CHECK(reader.Find("lists").Press());
     CHECK(listener.HearsNewName(title));
+    CHECK(listener.HearsNewName(title.Window()));
     Element list = reader.Find("list");
     REQUIRE(list);
     CHECK(list.Role() == "list");
@@ -119,6 +120,7 @@ TEST_CASE("A screen reader finds the controls of a window and works them")
     Element dialog_button = reader.Find("dialog_cancel");
     REQUIRE(dialog_button);
     CHECK(reader.Windows().size() == 2);
+    CHECK(listener.Hears(dialog_button.Window(), "showing", true));
     CHECK(dialog_button.Press());
     CHECK(Soon([&] { return reader.Windows().size() == 1; }));
 

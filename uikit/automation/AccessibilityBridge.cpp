@@ -202,6 +202,7 @@ void WindowActivated(Window* window, bool active)
     if (!started)
         return;
     AtkObject* const object = window->GetUIAProvider()->GetAccessible();
+    window->GetUIAProvider()->RaiseNameChanged();                     // it may begin with other words than before
     atk_object_notify_state_change(object, ATK_STATE_ACTIVE, active); // listeners remember the states
     g_signal_emit_by_name(object, active ? "activate" : "deactivate");
 }

@@ -5,6 +5,8 @@
 #include "uikit/controls/Box.h"
 #include "uikit/core/Window.h"
 
+#include <utility>
+
 namespace ui {
 
 namespace {
@@ -111,9 +113,34 @@ UIAWindowProvider::~UIAWindowProvider()
 
 AtkObject* UIAWindowProvider::GetAccessible()
 {
-    if (!accessible_)
+    if (!accessible_) {
         accessible_ = MakeAccessible(std::make_unique<WindowNode>(*this), kHasActions | kIsWindow);
+        told_name_ = WindowNode(*this).GetName();
+    }
     return accessible_;
+}
+
+void UIAWindowProvider::SetTitle(const std::wstring& title)
+{
+    title_ = title;
+    RaiseNameChanged();
+}
+
+void UIAWindowProvider::RaiseNameChanged()
+{
+    if (!accessible_)
+        return;
+    const std::wstring name = WindowNode(*this).GetName();
+    if (std::exchange(told_name_, name) != name)
+        g_object_notify(G_OBJECT(accessible_), "accessible-name");
+}
+
+void UIAWindowProvider::RaiseVisible(bool visible)
+{
+    if (!accessible_)
+        return;
+    atk_object_notify_state_change(accessible_, ATK_STATE_VISIBLE, visible);
+    atk_object_notify_state_change(accessible_, ATK_STATE_SHOWING, visible);
 }
 
 UIAControlProvider* UIAWindowProvider::GetFirstChild() const

@@ -15,7 +15,7 @@ public:
     enum class VisualState { Normal, Maximized, Minimized };
 
     Window* GetWindow() const { return window_; }
-    void SetTitle(const std::wstring& title) { title_ = title; } // what the window is, in the viewer's language
+    void SetTitle(const std::wstring& title); // what the window is, in the viewer's language
     const std::wstring& GetTitle() const { return title_; }
 
     UIAControlProvider* GetFirstChild() const;
@@ -35,10 +35,14 @@ public:
     void Resize(int width, int height);
 
     AtkObject* GetAccessible();
+    // Listeners remember what they have been told.
+    void RaiseNameChanged();
+    void RaiseVisible(bool visible);
 
 private:
     Window* window_;
     std::wstring title_;
+    std::wstring told_name_;
     AtkObject* accessible_ = nullptr;
 };
 

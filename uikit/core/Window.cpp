@@ -254,6 +254,7 @@ Window::Handled Window::HandleNativeMessage(UINT message, WPARAM wParam, LPARAM 
         DeleteRemovedControls();
         return {};
     case WM_SHOWWINDOW:
+        GetUIAProvider()->RaiseVisible(wParam != 0);
         if (!wParam && !lParam) // not with its owner, with which it comes back at once
             PostMessage(UWM_HIDDEN);
         return {};

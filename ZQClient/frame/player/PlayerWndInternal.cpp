@@ -447,6 +447,6 @@ void CPlayerWndInternal::ResetPlayRecord()
 
 void CPlayerWndInternal::SetMediaTitle(const std::wstring& title)
 {
-    platform::SetWindowText(GetHWND(), title);
+    SetTitleText(title);
     media_title_->SetText(title);
 }

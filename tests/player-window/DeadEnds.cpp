@@ -309,17 +309,20 @@ TEST_CASE("a free episode that the service keeps from strangers goes on after si
         } places[] = {{R"("episode": 12, "progress": 9999})", "1001001", 1000},
                       {R"("episode": 2, "progress": 90})", "1001002", 90'000}};
         for (const auto& [place, episode, from] : places) {
-            CAPTURE(place);
-            service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, )" + std::string(place));
-            service.Control("POST", "weather",
-                            R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + answers[1].first + "}");
-            player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
-            REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED_FOR_LOGIN));
-            sign_in();
-            CHECK(Theatre::WaitUntil([&] { return player.GetTime() >= from; }));
-            CHECK(Theatre::Plays(player));
-            CHECK(player.GetPlayInfo().record.episodeId == episode);
-            leave();
+            for (const auto& [data, state] : answers) {
+                CAPTURE(place);
+                CAPTURE(state);
+                service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, )" + std::string(place));
+                service.Control("POST", "weather",
+                                R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + data + "}");
+                player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+                REQUIRE(Theatre::Reaches(player, state));
+                sign_in();
+                CHECK(Theatre::Plays(player));
+                CHECK(Theatre::WaitUntil([&] { return player.GetTime() >= from; }));
+                CHECK(player.GetPlayInfo().record.episodeId == episode);
+                leave();
+            }
         }
     });
 }

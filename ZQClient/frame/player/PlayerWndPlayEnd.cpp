@@ -70,13 +70,14 @@ bool CPlayerWndPlayEnd::RePlay()
 
 bool CPlayerWndPlayEnd::RestartEpisode()
 {
+    const bool was_held_back = play_state_ == PLAY_STATE_NEXT_NEEDS_LOGIN || play_state_ == PLAY_STATE_NEXT_NEEDS_VIP;
     tries_ = wish_.pause = 0;
     ShowInvalidPanel(false);
     HideTryWatchEndWindows();
     SetPlayState(PLAY_STATE_REQUESTING);
     request_.Cancel();
-    if (IsBeingWatched())
-        GoOn([this] { RetryStart(); });
+    if (IsBeingWatched() || was_held_back)
+        GoOn([this] { RetryStart(); }, was_held_back);
     else
         RetryStart();
     return true;

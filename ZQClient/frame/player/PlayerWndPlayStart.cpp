@@ -155,7 +155,7 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
                 EnterSmallWindowMode();
             wish_ = wish;
             place_ = place;
-            GoOn([this, known] { PlayWish(wish_, known); });
+            GoOn([this, known] { PlayWish(wish_, known); }, false);
         });
 }
 
@@ -272,23 +272,23 @@ bool CPlayerWndPlayStart::Start()
 {
     if (wish_.pause == 0 || !IsUnderway(play_state_) || !IsBeingWatched())
         return CPlayerWndPlayCtrl::Start();
-    GoOn([this] { CPlayerWndPlayCtrl::Start(); });
+    GoOn([this] { CPlayerWndPlayCtrl::Start(); }, IsPausedByTrial());
     return true;
 }
 
 // From its older place the film would take the newer one away from all devices.
-void CPlayerWndPlayStart::GoOn(const std::function<void()>& here)
+void CPlayerWndPlayStart::GoOn(const std::function<void()>& here, bool was_held_back)
 {
-    if (!place_.MayBeOld(IsPausedByTrial()))
+    if (!place_.MayBeOld(was_held_back))
         return here();
     // Who presses again waits no longer.
     question_.IsOpen() ? question_.Cancel() : question_.Ask(wish_.drama_id, wish_.is_online);
     if (cover_)
         cover_->ShowLoading(true);
-    question_.Await([this, here] {
+    question_.Await([=, this] {
         if (cover_)
             cover_->ShowLoading(IsLoading(play_state_)); // the film may stay as it is, as at the end of a trial
-        const auto* place = place_.FindNewer(DescribePlace(), IsPausedByTrial());
+        const auto* place = place_.FindNewer(DescribePlace(), was_held_back);
         if (place && wish_.is_online)
             return GoOnAt(*place);
         if (place && place->contentEpisodeId == wish_.episode_id) { // the file may be all that there is

@@ -35,8 +35,9 @@ protected:
     void PlayAgain(int state) override;
     void OnEngineIncomplete() override { StopWithNotice(L"STRID_ENGINE_INCOMPLETE"); }
     void RetryStart(); // the step that failed last
-    // A film that has stood for long goes on where the viewer has watched on elsewhere meanwhile, else as is given.
-    void GoOn(const std::function<void()>& here);
+    // A film that has stood for long goes on where the viewer has watched on elsewhere meanwhile, else as is given. So
+    // does one that was held back from strangers, for whoever has signed in then.
+    void GoOn(const std::function<void()>& here, bool was_held_back);
 
     // What kept an episode from starting or going on. The layer above decides about another try.
     enum Fault { FAULT_DETAIL = 1, FAULT_ADDRESS = 2, FAULT_STREAM = 6, FAULT_STALL = 9 };

@@ -408,11 +408,13 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
     } else if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN) {
         // Only the service knows how much this viewer may watch.
         go_on([this] {
-            GoOn([this] {
-                HideTryWatchEndWindows();
-                wish_.pause = 0;
-                PlayAgain(PLAY_STATE_REQUESTING);
-            });
+            GoOn(
+                [this] {
+                    HideTryWatchEndWindows();
+                    wish_.pause = 0;
+                    PlayAgain(PLAY_STATE_REQUESTING);
+                },
+                true);
         });
     } else if (is_vip && front_.record.isOnline && (HasPicture() || play_state_ == PLAY_STATE_STARTING) &&
                GetWishedDefinition() != front_.record.definition) { // it may be for members only

@@ -27,6 +27,6 @@ void CheckDownloads(Run& run);
 void GoOn(Run& run);
 void PlayFilm(Run& run);
 e2e::Film BeginFilm(Run& run);                   // the first of the first page
-int SeePlaying(Run& run, const e2e::Film& film); // until it has moved on; tells where it began
+int SeePlaying(Run& run, const e2e::Film& film); // until it has moved on; tells from where
 
 } // namespace soak

@@ -59,11 +59,20 @@ Left LastWatched(Run& run)
             last->value().at("progress").to_number<int>()};
 }
 
-int WatchFor(Run& run, const e2e::Film& film)
+// Tells where it opens.
+int SeeOpened(Run& run, const e2e::Film& film)
 {
-    const int began = SeePlaying(run, film);
-    Expect(e2e::ClosePlayer(run.viewer), "the player does not close");
+    Expect(e2e::WaitForPicture(run.viewer, film, 60000), "the film does not play");
+    const RECT place = platform::GetWindowRect(run.Listed(kPlayer));
+    Expect(place.right - place.left >= 800, "the film opens in a stamp");
+    int began = 0;
+    Expect(WaitUntil([&] { return (began = e2e::ClockOf(run.viewer)) > 0; }, 20000), "the film has no time");
     return began;
+}
+
+void ClosePlayer(Run& run)
+{
+    Expect(e2e::ClosePlayer(run.viewer), "the player does not close");
 }
 
 } // namespace
@@ -80,13 +89,12 @@ e2e::Film BeginFilm(Run& run)
 
 int SeePlaying(Run& run, const e2e::Film& film)
 {
-    Expect(e2e::WaitForPicture(run.viewer, film, 60000), "the film does not play");
-    const RECT place = platform::GetWindowRect(run.Listed(kPlayer));
-    Expect(place.right - place.left >= 800, "the film opens in a stamp");
-    int began = 0;
-    const auto clock = [&] { return e2e::ClockOf(run.viewer); };
-    Expect(WaitUntil([&] { return (began = clock()) > 0; }, 20000), "the film has no time");
-    Expect(WaitUntil([&] { return clock() > began + 2; }, 20000), "the film stands still");
+    int began = SeeOpened(run, film);
+    const auto has_moved_on = [&] { return e2e::ClockOf(run.viewer) > began + 2; };
+    WaitUntil([&] { return has_moved_on() || run.Seen("replay"); }, 20000);
+    if (run.Click("replay", 0)) // it was left at the end of its free part
+        began = 0;
+    Expect(WaitUntil(has_moved_on, 20000), "the film stands still");
     return began;
 }
 
@@ -149,7 +157,8 @@ void PlayFilm(Run& run)
 {
     const std::string now = std::to_string(Now());
     const e2e::Film film = BeginFilm(run);
-    const int began = WatchFor(run, film);
+    const int began = SeePlaying(run, film);
+    ClosePlayer(run);
 
     const std::string row = " FROM play_history WHERE SEASON_ID = " + film.id + " AND LOCAL_TIMESTAMP > " + now;
     int kept = 0;
@@ -185,9 +194,11 @@ void GoOn(Run& run)
         Expect(run.viewer.service.WaitForRequest(e2e::kAddresses, before + 1), "a click plays no film");
         last = {e2e::LastFilm(run.viewer)};
     }
-    const int began = WatchFor(run, last.film);
+    const int began = SeeOpened(run, last.film);
     Expect(began >= last.seconds - 1 && began <= last.seconds + 10,
            "a film that was left at " + std::to_string(last.seconds) + " s goes on at " + std::to_string(began));
+    SeePlaying(run, last.film);
+    ClosePlayer(run);
 }
 
 } // namespace soak

@@ -171,6 +171,7 @@ void Play(Run& run, Dice& dice)
     run.ClearUp();
     Undisturbed(run, [&] {
         SpeakEnglish(run);
+        CompareAccount(run); // who is signed in may have changed since the last calm
         scene(run, dice);
     });
 }

@@ -55,6 +55,7 @@ protected:
     {
         for (const wchar_t* name : {L"dialog_cancel", L"dialog_delete"})
             static_cast<Button*>(FindControl(name))->AttachClick([this](EventArgs*) { return Close(), true; });
+        FindControl(L"dialog_cancel")->SetFocus();
     }
 };
 
@@ -122,6 +123,15 @@ protected:
         });
 
         static_cast<Button*>(FindControl(L"open_dialog"))->AttachClick([this](EventArgs*) {
+            auto* opened = new ButtonBox; // built in front of whoever looks
+            FindControl(L"open_dialog")->GetParent()->Add(opened);
+            opened->SetName(L"opened");
+            auto* words = new Label;
+            words->SetText(L"Opened");
+            words->SetVisible(false);
+            opened->Add(words);
+            words->SetVisible(true);
+
             auto* dialog = new Dialog;
             if (dialog->Create(GetHWND(), L"Dialog", WS_POPUP, 0)) {
                 dialog->CenterWindow();

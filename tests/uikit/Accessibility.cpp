@@ -121,6 +121,9 @@ TEST_CASE("A screen reader finds the controls of a window and works them")
     REQUIRE(dialog_button);
     CHECK(reader.Windows().size() == 2);
     CHECK(listener.Hears(dialog_button.Window(), "showing", true));
+    CHECK(listener.Hears(dialog_button, "showing", true));
+    CHECK(listener.Hears(dialog_button, "focused", true));
+    CHECK(listener.HearsNewName(reader.Find("opened")));
     CHECK(dialog_button.Press());
     CHECK(Soon([&] { return reader.Windows().size() == 1; }));
 

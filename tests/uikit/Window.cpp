@@ -356,6 +356,29 @@ TEST_CASE("A window gives the keyboard back to what had it, and Tab goes on from
     window->SendMessage(WM_CLOSE);
 }
 
+TEST_CASE("A button that gives way to another leaves it the keyboard")
+{
+    Stage();
+    auto* window = new LayoutWindow(R"(<Window><HBox>
+        <Button name="start" keyboard="true" width="60" height="40" visible="false"/>
+        <Button name="pause" keyboard="true" width="60" height="40"/>
+        <Button name="delete" keyboard="true" width="60" height="40"/></HBox></Window>)");
+    REQUIRE(window->Open({100, 100, 400, 300}));
+    Control* const start = window->FindControl(L"start");
+    Control* const pause = window->FindControl(L"pause");
+    window->Paint();
+    window->MoveFocusByTab(true);
+    CHECK(window->GetFocusControl() == pause);
+    for (const auto& [shown, hidden] : {std::pair{start, pause}, std::pair{pause, start}}) {
+        start->SetVisible(shown == start);
+        pause->SetVisible(shown == pause);
+        window->Paint();
+        CHECK(!hidden->IsVisible());
+        CHECK(window->GetFocusControl() == shown);
+    }
+    window->SendMessage(WM_CLOSE);
+}
+
 TEST_CASE("The focus shows on all sides, also where a row fills its list")
 {
     desktop::Desktop& screen = Stage();

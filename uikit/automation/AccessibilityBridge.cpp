@@ -205,6 +205,8 @@ void WindowActivated(Window* window, bool active)
     window->GetUIAProvider()->RaiseNameChanged();                     // it may begin with other words than before
     atk_object_notify_state_change(object, ATK_STATE_ACTIVE, active); // listeners remember the states
     g_signal_emit_by_name(object, active ? "activate" : "deactivate");
+    if (Control* const focus = window->GetFocusControl(); active && focus)
+        focus->GetUIAProvider()->RaiseFocused(true); // it may have had it since before the window showed
 }
 
 // Assistive programs remember the children of what they have seen.
@@ -215,6 +217,7 @@ void ControlAdded(Control* control)
         return;
     g_signal_emit_by_name(const_cast<Box*>(parent)->GetUIAProvider()->GetAccessible(), "children-changed::add",
                           std::max(parent->GetItemIndex(control), 0), control->GetUIAProvider()->GetAccessible());
+    NameChanged(control->GetParent()); // a button says what is in it
 }
 
 void NameChanged(Control* control)

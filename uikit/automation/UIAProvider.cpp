@@ -625,6 +625,8 @@ void UIAControlProvider::RaiseToggled(bool on)
 
 void UIAControlProvider::RaiseFocused(bool focused)
 {
+    if (focused && AccessibilityBridge::IsHeard())
+        GetAccessible(); // a window may begin with the focus in a control that nobody has asked for
     if (accessible_)
         atk_object_notify_state_change(accessible_, ATK_STATE_FOCUSED, focused);
 }
@@ -639,7 +641,12 @@ void UIAControlProvider::RaiseEnabled(bool enabled)
 
 void UIAControlProvider::RaiseVisible(bool visible)
 {
-    AnnounceSoon();
+    AccessibilityBridge::NameChanged(control_); // a button says what shows in it
+    TellVisible(visible);
+}
+
+void UIAControlProvider::TellVisible(bool visible)
+{
     if (!accessible_)
         return;
     atk_object_notify_state_change(accessible_, ATK_STATE_VISIBLE, visible);

@@ -127,6 +127,7 @@ public:
     void RaiseFocused(bool focused);
     void RaiseEnabled(bool enabled);
     void RaiseVisible(bool visible);
+    void TellVisible(bool visible); // without a change of its own: with its window, or when it gets a place
     void RaiseNameChanged();
 
     // An announced control has words that come by themselves, like a toast or an error. Who cannot see them hears them

@@ -141,6 +141,13 @@ void UIAWindowProvider::RaiseVisible(bool visible)
         return;
     atk_object_notify_state_change(accessible_, ATK_STATE_VISIBLE, visible);
     atk_object_notify_state_change(accessible_, ATK_STATE_SHOWING, visible);
+    const auto tell = [visible](Control* control) -> Control* {
+        if (control->HasUIAProvider())
+            control->GetUIAProvider()->TellVisible(visible);
+        return nullptr;
+    };
+    if (Box* const root = window_->GetRoot())
+        root->FindControl(tell, kFindVisible);
 }
 
 UIAControlProvider* UIAWindowProvider::GetFirstChild() const

@@ -579,6 +579,8 @@ void Control::SetPos(UiRect rect)
     cache_dirty_ = true;
     if (!window_)
         return;
+    if (!had_place && uia_provider_ && IsVisible())
+        uia_provider_->TellVisible(true); // who asked for it before could not see it
 
     if (!in_resize_notify_) {
         in_resize_notify_ = true;

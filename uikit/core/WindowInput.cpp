@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Box.h"
 #include "uikit/controls/RichEdit.h"
@@ -23,10 +24,35 @@ bool IsEdit(const Control* control)
     return dynamic_cast<const RichEdit*>(control) != nullptr;
 }
 
+// Only what answers keys counts: every plain box and label would be a stop otherwise.
+bool IsStop(const Control* control)
+{
+    return control->GetControlFlags() & 1 && (control->IsKeyboardEnabled() || IsEdit(control));
+}
+
+Control* FindInPlaceOf(const Control& hidden)
+{
+    const Box* const parent = hidden.GetParent();
+    if (!parent)
+        return nullptr;
+    // Exactly there: in a window of another size anything may have come to lie near it.
+    const auto stands_there = [place = hidden.GetPos()](const Control* control) {
+        const UiRect& other = control->GetPos();
+        return control->IsVisible() && IsStop(control) && other.top == place.top && other.bottom == place.bottom &&
+               (other.left == place.left || other.right == place.right);
+    };
+    const auto found = std::ranges::find_if(parent->GetItems(), stands_there);
+    return found == parent->GetItems().end() ? nullptr : *found;
+}
+
 void TellAssistivePrograms(Control* control, bool focused)
 {
-    if (control && control->HasUIAProvider())
-        control->GetUIAProvider()->RaiseFocused(focused);
+    if (!control || !(control->HasUIAProvider() || AccessibilityBridge::IsHeard()))
+        return;
+    const Window* const window = control->GetWindow();
+    if (focused && window && !platform::IsWindowVisible(platform::GetTopLevel(window->GetHWND())))
+        return; // it is told with its window
+    control->GetUIAProvider()->RaiseFocused(focused);
 }
 
 bool IsMouseMoveOrPress(UINT message)
@@ -459,14 +485,15 @@ bool Window::IsKeyOfFocus(WPARAM key) const
     return focus_ && (key == VK_RETURN || key == VK_SPACE);
 }
 
-// As soon as the control that had it can have it again.
+// As soon as the control that had it can have it again, or another stands in its place, like "Start" after "Pause".
 void Window::GiveFocusBack()
 {
-    if (!gives_focus_back_ || !last_focus_ || !last_focus_->IsActivatable() || platform::GetFocus() != hwnd_)
+    if (!gives_focus_back_ || !last_focus_ || platform::GetFocus() != hwnd_)
         return;
-    Window* const window = last_focus_->GetWindow();
+    Control* const next = last_focus_->IsVisible() ? last_focus_.Get() : FindInPlaceOf(*last_focus_);
+    Window* const window = next && next->IsActivatable() ? next->GetWindow() : nullptr;
     if (window && platform::IsWindowVisible(window->hwnd_))
-        window->ChangeFocus(last_focus_, true);
+        window->ChangeFocus(next, true);
 }
 
 Control* Window::GetFocusControl() const
@@ -556,7 +583,6 @@ bool CanComeIntoView(const Control* control)
     return true;
 }
 
-// Only what answers keys counts: every plain box and label would be a stop otherwise.
 void AddTabStops(Control* within, const Control* from, TabOrder& order)
 {
     const auto add = [&](Control* control) -> Control* {
@@ -564,8 +590,7 @@ void AddTabStops(Control* within, const Control* from, TabOrder& order)
             order.place = order.stops.size(); // also where the focus is hidden by now
         if (!control->IsVisible() || !control->IsEnabled())
             return nullptr;
-        if (control->GetControlFlags() & 1 && (control->IsKeyboardEnabled() || IsEdit(control)) &&
-            CanComeIntoView(control))
+        if (IsStop(control) && CanComeIntoView(control))
             order.stops.push_back(control);
         const HWND inner = control->GetInnerWindow();
         if (platform::IsWindowVisible(inner) && platform::IsWindowEnabled(inner))

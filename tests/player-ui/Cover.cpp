@@ -161,7 +161,7 @@ TEST_CASE("By the keyboard alone: controls, lists, full screen")
 
         tab_to(L"speed_ctrl");
         auto* speeds = dynamic_cast<ui::Box*>(cover.Find(L"speed_popup"));
-        const std::pair<const char*, std::size_t> moves[] = {{"Return", 0}, {"Down", 1}, {"Tab", 2}, {"Up", 1}};
+        const std::pair<const char*, std::size_t> moves[] = {{"Return", 3}, {"Down", 4}, {"Tab", 5}, {"Up", 4}};
         for (const auto& [key, choice] : moves) {
             CAPTURE(key);
             cover.screen.Key(key);
@@ -172,8 +172,9 @@ TEST_CASE("By the keyboard alone: controls, lists, full screen")
         CHECK(desktop::WaitUntil([&] { return !speeds->IsVisible() && focus() == cover.Find(L"speed_ctrl"); }));
 
         cover.screen.Key("Return");
-        REQUIRE(desktop::WaitUntil([&] { return focus() && focus() == speeds->GetItemAt(0); }));
-        CHECK(cover.Key("Return") == "speed 200");
+        REQUIRE(desktop::WaitUntil([&] { return focus() && focus() == speeds->GetItemAt(3); })); // the one that is on
+        cover.screen.Key("Up");
+        CHECK(cover.Key("Return") == "speed 125");
         REQUIRE(cover.Key("space") == "pause"); // and no list
 
         tab_to(L"full_screen_ctrl");

@@ -3,12 +3,13 @@
 #include <stdexcept>
 
 #include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/ipc/IPCMessage.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 
 CPlayerWindow* CPlayerWindow::CreatePlayerWindow()
 {
     auto* player = new CPlayerWindow; // deletes itself with its native window
-    if (!CreateWindowLogged(*player, nullptr, L"ZQClientPlayerWindowClass", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
+    if (!CreateWindowLogged(*player, nullptr, ipc::kMainWindowTitle, WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
                             "CPlayerWindow::CreatePlayerWindow", false))
         throw std::runtime_error("player window create failed.");
     CInterfaceComponent::GetInstance().Register("player", player);

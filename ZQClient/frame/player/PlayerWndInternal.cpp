@@ -6,6 +6,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/data/env/EnvManager.h"
+#include "ZQClient/data/ipc/IPCMessage.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
@@ -447,6 +448,6 @@ void CPlayerWndInternal::ResetPlayRecord()
 
 void CPlayerWndInternal::SetMediaTitle(const std::wstring& title)
 {
-    SetTitleText(title);
+    SetTitleText(title.empty() ? ipc::kMainWindowTitle : title);
     media_title_->SetText(title);
 }

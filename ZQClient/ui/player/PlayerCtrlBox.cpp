@@ -362,8 +362,14 @@ void CPlayerCtrlBox::TogglePopup(ui::Box& popup, ui::Control& button)
     popup_button_ = &button;
     popup.SetVisible(true);
     PlacePopup();
-    if (button.IsFocused()) // which only the keyboard gives it
-        MoveInMenu(VK_DOWN);
+    if (!button.IsFocused()) // which only the keyboard gives it
+        return;
+    const auto chosen = std::ranges::find_if(
+        popup.GetItems(), [](ui::Control* choice) { return choice->GetUIAProvider()->IsToggledOn(); });
+    if (chosen == popup.GetItems().end())
+        return void(MoveInMenu(VK_DOWN));
+    (*chosen)->ScrollIntoView();
+    (*chosen)->SetFocus();
 }
 
 void CPlayerCtrlBox::PlacePopup()
@@ -423,8 +429,10 @@ void CPlayerCtrlBox::AddChoice(ui::Box& list, const std::wstring& text, bool is_
         choice->Add(mark);
         mark->ApplyClass(for_members ? L"player_choice_vip" : L"player_choice_mark");
     }
-    WhenClicked(*choice, ToWeakCallback([this, choose = std::move(choose)] {
+    WhenClicked(*choice, ToWeakCallback([this, text, choose = std::move(choose)] {
         const auto act = choose; // closing may end this handler's owner
+        if (open_popup_ == speed_popup_)
+            speed_->SetText(text); // a screen reader reads the button that gets the focus back
         ClosePopup();
         if (!ui::AccessibilityBridge::IsHeard())
             GetWindow()->SetFocusControl(nullptr); // the next key means the film

@@ -11,6 +11,7 @@
 #include "tests/cards/CardPage.h"
 #include "tests/support/FakeViewer.h"
 #include "tests/support/Texts.h"
+#include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Button.h"
 #include "uikit/core/LangStrings.h"
 #include "utility/FileSystem.h"
@@ -446,6 +447,7 @@ TEST_CASE("Long terms can be read to their end by the keyboard")
         ui::Control& terms = purchase[L"terms"];
         const auto end = [&] { return purchase[L"good_description"].GetPosWithScrollOffset().bottom; };
         CHECK(is_stop(purchase));
+        CHECK(terms.GetUIAProvider()->GetName().find(L"until you stop it") != std::wstring::npos);
         CHECK(end() > terms.GetPos().bottom);
         terms.SendEvent(ui::EventType::KeyDown, VK_END, 0, VK_END);
         CHECK(desktop::WaitUntil([&] { return end() <= terms.GetPos().bottom; }));

@@ -3,6 +3,7 @@
 #include "ZQClient/ui/vip/VipGoodPaymentOptionBox.h"
 #include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "uikit/automation/UIAProvider.h"
 
 namespace {
 
@@ -96,6 +97,7 @@ void CVipOrderPanel::LetKeysScroll()
     for (ui::Label* text : {title_, description_})
         height += text->GetMargin().top + GetTextHeight(*text, kRoomForPrices);
     terms_->SetKeyboardEnabled(height > terms_->GetMaxHeight());
+    terms_->GetUIAProvider()->SetLabelledBy(*description_); // who stops there hears them
 }
 
 void CVipOrderPanel::FitButton()

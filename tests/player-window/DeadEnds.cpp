@@ -268,7 +268,7 @@ TEST_CASE("a trial that ends behind another program leaves that the keys, and wa
 TEST_CASE("a free episode that the service keeps from strangers goes on after signing in")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
         service.Control("POST", "wishes", R"({"plain": true})");
         const std::string film = "https://" + service.Host() + "/films/lantern-tide/1.QUIBO_LD.mkv";
@@ -362,7 +362,7 @@ TEST_CASE("a former member keeps the place that lies beyond what is free, whatev
 TEST_CASE("a trial whose stream has no more than what is free ends as any other, and goes on with a membership")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         viewer.SignIn(service);
         service.Control("POST", "wishes", R"({"plain": true})");
         const std::string film = service.Control("GET", "film?id=1001&episode=1");

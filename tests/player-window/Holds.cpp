@@ -12,7 +12,7 @@ TEST_CASE("A film waits for all windows that hold it, but for what its viewer do
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
         std::shared_ptr<void> purchase;      // over the main window: the player can be reached
         std::optional<CWindowCover> sign_in; // over the player
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         viewer.SignIn(service);
         viewer.on_login = [&] { sign_in.emplace(player.GetHWND()); };
         const std::map<std::string, std::function<void()>> steps{

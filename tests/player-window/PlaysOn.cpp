@@ -89,7 +89,7 @@ TEST_CASE("After a night a film waits for its viewer, who may have watched on el
 TEST_CASE("A film that has waited goes on where its viewer has watched on meanwhile")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         viewer.SignIn(service);
         for (const int pause : {PLAY_STATE_PAUSED_FOR_VIP, PLAY_STATE_PAUSED}) {
             CAPTURE(pause);
@@ -112,7 +112,7 @@ TEST_CASE("A film that has waited goes on where its viewer has watched on meanwh
 TEST_CASE("A downloaded episode goes on where its viewer has watched on meanwhile")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         viewer.SignIn(service);
         CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
         const std::wstring file = utility::string::s2ws(Theatre::AddDownload(service, 2'400'000).localPath);
@@ -271,7 +271,7 @@ TEST_CASE("A quality that is chosen before the first picture and does not come l
 TEST_CASE("Who becomes a member in the middle of a film gets the quality that is for members")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         viewer.SignIn(service);
         player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, "QUIBO_FD");
         REQUIRE(PlaysOn(player));

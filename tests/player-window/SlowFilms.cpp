@@ -65,7 +65,7 @@ TEST_CASE("Who has jumped far ahead in a film without an index can go back")
 TEST_CASE("No window waits for the folder of the downloads: while one comes, is finished, listed, watched and deleted")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         service.Control("POST", "sign-in", R"({"email": "mira@example.org", "days": 30})");
         viewer.SignIn(service);
         viewer.is_vip = true;

@@ -4,17 +4,14 @@
 #include <functional>
 #include <string>
 
-#include "ZQClient/data/env/EnvManager.h"
-#include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/player/PlayerWindow.h"
 #include "ZQClient/main/StartUp.h"
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "platform/window/Window.h"
 #include "tests/desktop/Desktop.h"
+#include "tests/support/BeginAnew.h"
 #include "tests/support/ClientThreads.h"
-#include "tests/support/FakeViewer.h"
 #include "tests/support/MachineSleep.h"
-#include "tests/support/StandIn.h"
 #include "uikit/core/UiResources.h"
 #include "utility/FileSystem.h"
 
@@ -30,15 +27,11 @@ public:
         ClientThreads::Start();
         static const bool is_open = (ClientThreads::OnUi(Open), true);
         (void)is_open;
-        ClientThreads::OnUi([&] { body(*GetPlayerInterface(), screen, service); });
+        ClientThreads::OnUi([&] {
+            BeginAnew(service);
+            body(*GetPlayerInterface(), screen, service);
+        });
         ClientThreads::On(uthread::PLAYER, [] {}); // what was stopped has ended then
-    }
-
-    static FakeViewer& Viewer()
-    {
-        static auto& viewer = *new FakeViewer; // the threads outlive the test
-        CInterfaceComponent::GetInstance().Register("login", &viewer);
-        return viewer;
     }
 
     static bool Plays(CPlayerInterface& player) { return Reaches(player, PLAY_STATE_PLAYING); }

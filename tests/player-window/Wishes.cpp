@@ -200,7 +200,7 @@ TEST_CASE("A film that stands still gets no newer in the history")
 TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         viewer.SignIn(service);
         player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
         REQUIRE(Theatre::WaitUntil([&] { return player.GetTime() > 2000; }));
@@ -272,7 +272,7 @@ TEST_CASE("Who goes back with the arrow keys in a long pause, and closes the pla
 TEST_CASE("A film waits for a viewer who has to sign in again, and has watched on where they are signed in")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         CLocalData::GetInstance().GetWatchHistory().Delete([](const auto&) { return true; });
         viewer.SignIn(service);
         const auto goes_on_there = [&](const char* episode, const std::function<void()>& play) {
@@ -307,7 +307,7 @@ TEST_CASE("A film waits for a viewer who has to sign in again, and has watched o
 TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody here knows of it yet")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
         history.Delete([](const auto&) { return true; });
         viewer.SignIn(service);
@@ -388,7 +388,7 @@ TEST_CASE("A film begins where its viewer has stopped elsewhere, though nobody h
 TEST_CASE("Who signs in over a film has watched it, but who is further on already only when they stay with it")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
         service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, "episode": 3, "progress": 50})");
         const struct {
@@ -427,7 +427,7 @@ TEST_CASE("Who signs in over a film has watched it, but who is further on alread
 TEST_CASE("What plays over a sign-in becomes the viewer's, though the service has not answered then")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
         viewer.token.clear();
         history.FollowViewer();
@@ -551,7 +551,7 @@ TEST_CASE("A series goes on with the next episode when the last one was seen to 
 TEST_CASE("Where nothing plays yet the service is not asked again and again for the viewer's place")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        FakeViewer& viewer = Theatre::Viewer();
+        FakeViewer& viewer = FakeViewer::Get();
         viewer.SignIn(service);
         service.Control("POST", "wishes", R"({"plain": true})");
         service.Control("POST", "weather", R"([{"path": "/user/behavior/pc/history/findLimit", "code": "B0001"},

@@ -237,9 +237,11 @@ TEST_CASE("The offer to watch on stays while the mouse is on its way over it")
     e2e::Viewer viewer;
     e2e::SignIn(viewer);
     viewer.service.Control("watch", R"({"email": "mira@example.org", "id": 1003, "progress": 50, "episode": 2})");
+    desktop::Listener listener;
     e2e::Client client;
     REQUIRE(viewer.reader.Find("mask_btn", kLong));
     const auto came = Clock::now();
+    CHECK(listener.Hears("Continue watching, Dust Choir")); // who can't see it hears it
     const POINT offer = e2e::MiddleOf(viewer.reader.Find("mask_btn"));
     for (int step = 0; Clock::now() - came < std::chrono::milliseconds(5600); ++step) {
         viewer.screen.MoveMouse({offer.x - step % 40, offer.y});

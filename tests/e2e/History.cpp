@@ -118,6 +118,18 @@ TEST_CASE("What was watched on one machine goes on at the same second on another
     CHECK(first <= stopped + 5);
 }
 
+TEST_CASE("The first series that somebody watches is followed as soon as the player closes")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    e2e::Client client;
+    REQUIRE(WatchAWhile(viewer, 10));
+    viewer.screen.Key("space");
+    REQUIRE(e2e::WaitUntil([] { return CountRows("STATE=1") == 1; }, kLong)); // the service knows of it
+    REQUIRE(e2e::ClosePlayer(viewer));
+    CHECK(e2e::OpenFollowing(viewer));
+}
+
 TEST_CASE("A title that was watched on elsewhere goes on there, though this machine has a place of its own")
 {
     e2e::Viewer viewer;

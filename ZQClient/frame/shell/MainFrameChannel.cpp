@@ -175,7 +175,8 @@ bool CMainFrameChannel::InitWnd()
         if (change.IsOtherViewer())
             OnOtherViewer();
     });
-    WhenAnnounced(*this, EVENT_ID_HISTORY_RENEWED, [this] { AskForFollowing(); });
+    for (const int news : {EVENT_ID_PLAYER_STOPPED, EVENT_ID_HISTORY_RENEWED})
+        WhenAnnounced(*this, news, [this] { AskForFollowing(); });
     return true;
 }
 

@@ -172,8 +172,8 @@ void Play(Run& run, Dice& dice)
     Undisturbed(run, [&] {
         SpeakEnglish(run);
         CompareAccount(run); // who is signed in may have changed since the last calm
-        scene(run, dice);
     });
+    Undisturbed(run, [&] { scene(run, dice); });
 }
 
 struct Step {

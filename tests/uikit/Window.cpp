@@ -622,6 +622,11 @@ TEST_CASE("The wheel goes through what can't scroll to what lies below, unless a
     LayoutWindow* page = open(kList, WS_CHILD, {0, 100, 600, 500}, main->GetHWND());
     LayoutWindow* tip = open(kPlain, WS_POPUP, {150, 300, 250, 350}, main->GetHWND());
     LayoutWindow* menu = open(kList, WS_POPUP, {300, 300, 500, 500}, main->GetHWND());
+    LayoutWindow* brief = open(R"(<Window><VBox>
+      <Box height="50" mouse="true" bkcolor="#FF3DDBC4"/>
+      <VScrollBox vscrollbar="true"><Control height="20"/></VScrollBox>
+    </VBox></Window>)",
+                               WS_POPUP, {550, 300, 650, 500}, main->GetHWND());
     const auto scrolled = [](Window* window) {
         return dynamic_cast<ScrollableBox*>(window->FindControl(L"list"))->GetScrollPos().cy;
     };
@@ -637,6 +642,8 @@ TEST_CASE("The wheel goes through what can't scroll to what lies below, unless a
         {"a strip over its list", page, {120, 210}, false, 60, 0},
         {"a tip over it", tip, {200, 320}, false, 90, 0},
         {"a menu that scrolls", menu, {400, 450}, false, 90, 30},
+        {"a menu with few entries", brief, {600, 450}, false, 90, 30},
+        {"what it is called", brief, {600, 320}, false, 90, 30},
         {"a tip that is held", tip, {200, 320}, true, 90, 30},
     };
     for (const auto& turn : turns) {

@@ -6,6 +6,7 @@
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Box.h"
 #include "uikit/controls/RichEdit.h"
+#include "uikit/controls/ScrollableBox.h"
 #include "uikit/core/Contact.h"
 #include "uikit/core/Window.h"
 
@@ -84,6 +85,16 @@ bool CanScroll(Control* control) // or a box around it can
     return control;
 }
 
+// A menu or a drop-down is one, however few entries it has.
+bool HasList(Box* root)
+{
+    const auto is_list = [](Control* control) {
+        const auto* box = dynamic_cast<ScrollableBox*>(control);
+        return box && (box->GetVerticalScrollBar() || box->GetHorizontalScrollBar()) ? control : nullptr;
+    };
+    return root && root->FindControl(is_list, kFindVisible);
+}
+
 // What lies under the mouse. Where that can't scroll, the wheel goes through it to what can.
 Control* FindForWheel(const Window& window, CPoint point)
 {
@@ -160,11 +171,10 @@ Window::Handled Window::HandleInput(UINT message, WPARAM wParam, LPARAM lParam)
         OnContextMenu(wParam, lParam);
         return {};
     case WM_MOUSEWHEEL: {
-        // The window around this one hears of it in any case, the one below only when nothing here scrolls.
-        const bool is_inside = platform::GetWindowStyle(hwnd_) & WS_CHILD;
-        const bool scrolls = CanScroll(FindForWheel(*this, platform::ScreenToClient(hwnd_, PointFromLParam(lParam))));
+        // The window around this one hears of it in any case, the one below only when there is no list here.
+        const bool keeps = !(platform::GetWindowStyle(hwnd_) & WS_CHILD) && HasList(GetRoot());
         OnMouseWheel(wParam, lParam);
-        return {scrolls && !is_inside, 0};
+        return {keeps, 0};
     }
     case WM_SETCURSOR:
         return {OnSetCursor(wParam, lParam), 0};

@@ -248,14 +248,19 @@ TEST_CASE("After a cut it says so, and what then comes is the server's file of n
 
 TEST_CASE("What a line has cut goes on by itself, and soon")
 {
-    Downloads downloads;
-    downloads.files.Set({.cut_after = 500'000});
-    downloads.Add({Downloads::Task(1)});
-    REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
-    downloads.files.Set({});
-    const auto cut = std::chrono::steady_clock::now();
-    CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
-    CHECK(std::chrono::steady_clock::now() - cut < 30s);
+    // How the service answers when it is asked where the file is now.
+    for (const char* answer : {R"("delay":0)", R"("part":0)", R"("body":"<html>Sign in to this network</html>")"}) {
+        CAPTURE(answer);
+        Downloads downloads;
+        downloads.files.Set({.cut_after = 500'000});
+        downloads.Add({Downloads::Task(1)});
+        REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
+        downloads.files.Set({});
+        Road::Get().Weather(R"({"path":"/app/drama/download","times":1,)" + std::string(answer) + "}");
+        const auto cut = std::chrono::steady_clock::now();
+        CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
+        CHECK(std::chrono::steady_clock::now() - cut < 30s);
+    }
 }
 
 TEST_CASE("A server that sends whole files only, and cuts them, is not asked for the same bytes without a rest")

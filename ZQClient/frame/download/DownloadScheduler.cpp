@@ -28,9 +28,9 @@ namespace {
 
 constexpr std::uintmax_t kLeastFreeBytes = 500 * 1024 * 1024;
 constexpr std::chrono::milliseconds kBeforeTry[] = {0ms, 500ms, 2s};
-constexpr std::chrono::minutes kBetweenFailures{1};
-constexpr std::chrono::seconds kAfterCut{2};     // of a line that has brought something
-constexpr std::chrono::seconds kBeforeOthers{1}; // mostly enough to hear whether the viewer is still a member
+constexpr std::chrono::seconds kBetweenQuestions{10}; // where a file is; they cost the service little
+constexpr std::chrono::seconds kAfterCut{2};          // of a line that has brought something
+constexpr std::chrono::seconds kBeforeOthers{1};      // mostly enough to hear whether the viewer is still a member
 
 // Which waiting task goes first. One that is paused is never chosen.
 constexpr int kPreference[] = {DOWNLOAD_STATE_RECEIVING, DOWNLOAD_STATE_DOWNLOADING, DOWNLOAD_STATE_WAITING,
@@ -297,9 +297,9 @@ void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
     const std::string address = download::ReadAddress(answer);
     if (address.empty()) {
         if (answer.empty() || answer == "invalidate")
-            return WaitForNetwork(kBetweenFailures);
+            return WaitForNetwork(kBetweenQuestions);
         if (data::WorthOf(answer, "0000") == data::Worth::Missing)
-            return PassOver(Status::NetworkFailed);
+            return PassOver(Status::NetworkFailed, kBetweenQuestions);
         TellOfRefusal();
         return PassOver(Status::Refused);
     }
@@ -396,7 +396,7 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end, const CDownlo
         task.downloadUrl.clear(); // the next try asks where the file is now
         if (current_->done > begun_at_)
             return WaitForNetwork(kAfterCut);
-        return is_address_new_ ? PassOver(Status::NetworkFailed) : WaitForNetwork(kBetweenFailures);
+        return is_address_new_ ? PassOver(Status::NetworkFailed) : WaitForNetwork(kBetweenQuestions);
     }
 }
 
@@ -407,7 +407,7 @@ void CDownloadScheduler::WaitForNetwork(std::chrono::milliseconds pause)
 }
 
 // Nobody knows whether it will ever come. It says why, and has another turn when the others are there.
-void CDownloadScheduler::PassOver(Status failure)
+void CDownloadScheduler::PassOver(Status failure, std::chrono::seconds rest)
 {
     Entry& failed = *current_;
     DropCurrent();
@@ -424,7 +424,7 @@ void CDownloadScheduler::PassOver(Status failure)
     // One film's server may be away. When a second one says the same, the rest will hardly do better.
     const bool is_general =
         failure == Status::NetworkFailed && std::ranges::count(entries_, failure, &Entry::status) > 1;
-    ContinueLater(is_general || HasFailed(*next) ? kBetweenFailures : kBeforeOthers);
+    ContinueLater(is_general || HasFailed(*next) ? rest : kBeforeOthers);
 }
 
 void CDownloadScheduler::ContinueLater(std::chrono::milliseconds pause)

@@ -64,7 +64,7 @@ private:
     void OnProgress(const CDownloadTransfer::Progress& progress);
     void OnTransferEnd(CDownloadTransfer::End end, const CDownloadTransfer::Progress& last);
     void WaitForNetwork(std::chrono::milliseconds pause);
-    void PassOver(Status failure);
+    void PassOver(Status failure, std::chrono::seconds rest = std::chrono::minutes(1));
     void ContinueLater(std::chrono::milliseconds pause);
     void FinishDownloadTask();
     void OnFinished(const download::Files& files);

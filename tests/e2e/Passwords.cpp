@@ -27,7 +27,7 @@ TEST_CASE("A forgotten password is replaced by phone, and changed again on the a
 
     viewer.service.Spoil(R"({"path": "/user/auth/pc/mobile/forgot/captcha/send", "times": 1, "part": 0})");
     Use(viewer, "forgot_password");
-    CHECK(Says(viewer, "verify_warning_tip", "did not work"));
+    CHECK(Says(viewer, "verify_warning_tip", "No connection"));
     Use(viewer, "resend_code");
     REQUIRE(Says(viewer, "intro_tip", "your phone"));
     // Copied codes bring a mark of direction and a hard blank along.

@@ -26,7 +26,7 @@ AnswerRules Rules(const char* caller)
 FormAnswer Read(const char* caller, const std::string& answer, const ReadJson& read_data)
 {
     const Judgement judgement = Judge(Rules(caller), answer, read_data);
-    return {judgement.good, judgement.code, judgement.message};
+    return {judgement.good, judgement.code, judgement.message, WhyNot(answer)};
 }
 
 FormAnswer Logged(const char* caller, FormAnswer answer)

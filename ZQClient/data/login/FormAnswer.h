@@ -7,8 +7,9 @@ namespace login {
 
 struct FormAnswer {
     bool good = false;
-    std::string code;    // empty when there was none to read
-    std::string message; // why the service refuses, for the viewer; may be empty
+    std::string code;                 // empty when there was none to read
+    std::string message;              // why the service refuses, for the viewer; may be empty
+    const wchar_t* why_not = nullptr; // a language id, for then
 };
 
 struct QrCodeInfo {

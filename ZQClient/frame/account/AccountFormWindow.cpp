@@ -52,7 +52,7 @@ bool CAccountFormWindow::Complain(ui::RichEdit* edit, const std::wstring& text_i
 
 void CAccountFormWindow::ComplainOf(const login::FormAnswer& answer, ui::RichEdit* edit)
 {
-    Complain(answer.message.empty() ? nullptr : edit, L"STRID_LOGIN_ERROR_STH_FAILED");
+    Complain(answer.message.empty() ? nullptr : edit, answer.why_not);
     tip_->SetText(utility::string::s2ws(answer.message)); // the id shows while this is empty
 }
 

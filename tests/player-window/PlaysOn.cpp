@@ -170,6 +170,29 @@ TEST_CASE("A film that comes back by itself plays on, whatever was asked for mea
     });
 }
 
+TEST_CASE("A film goes on by itself after a minute without the service")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        // Nobody answers, or a hotel's network with its own page.
+        for (const char* answer : {R"("part": 0})", R"("body": "<html>Sign in to this network</html>"})"}) {
+            CAPTURE(answer);
+            service.Control("POST", "weather", kSlowFilms); // or the engine would have all of it at once
+            player.PlayEpisodeOfDrama(kSeries, 1, 2, {}, {}, 0, 1, "QUIBO_LD");
+            REQUIRE(PlaysOn(player));
+            service.Control("DELETE", "weather");
+            service.Control("POST", "weather", R"({"path": "/*", )" + std::string(answer));
+            player.SeekTo(100'000);
+            REQUIRE(Theatre::Reaches(player, PLAY_STATE_ERROR_RETRY));
+            for (int second = 0; second < 60; ++second)
+                platform::SendMessage(player.GetHWND(), WM_TIMER, 1101, 0); // it looks after the film in each
+            CHECK_FALSE(desktop::WaitUntil([&] { return player.GetPlayState() == PLAY_STATE_STALLED_OUT; }, 8000));
+            service.Control("DELETE", "weather");
+            CHECK(PlaysOn(player));
+            player.ClosePlayer();
+        }
+    });
+}
+
 TEST_CASE("Another quality that does not come leaves the film as it is, and the choice")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -452,9 +452,10 @@ void CPlayerWndPlayStart::OnAddress(const std::string& definition, const std::st
     play_info_ = channel::drama_parser::ParsePlay(answer);
     const channel::EpisodeStruct* episode = FindEpisode(front_.record.episodeId);
     is_refused_ = play_info_.mediaUrl.empty() && !answer.empty();
+    is_away_ = data::WorthOf(answer) == data::Worth::Missing;
     if (play_info_.mediaUrl.empty()) {
         // In the middle of a film, a refusal is the service's own fault.
-        const bool is_meant = front_.record.firstFrameTime == 0 && data::WorthOf(answer) != data::Worth::Missing;
+        const bool is_meant = front_.record.firstFrameTime == 0 && !is_away_;
         const bool is_kept_back = NeedsOnlyLogin() ? !play_info_.episodeId.empty()
                                                    : is_meant && episode && episode->paidMode > 0 && !IsViewerVip();
         return is_kept_back ? OnKeptBack() : OnPlayFault(FAULT_ADDRESS, "no address of the episode");

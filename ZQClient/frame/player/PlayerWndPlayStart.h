@@ -58,6 +58,7 @@ protected:
 
     channel::PlayInfoStruct play_info_;
     bool is_refused_ = false;         // the service has answered, but gives no film
+    bool is_away_ = false;            // it has not, somebody else has, or it has a fault of its own
     nbase::WeakCallbackFlag request_; // what is waited for; only the last thing counts
     PlaceQuestion question_;          // where the film begins or goes on
     bool has_stream_ = false;         // the engine does, though it may be one that has broken off

@@ -35,6 +35,7 @@ constexpr int kLongestStart = 120;                 // on a slow line
 constexpr int kLongestSeek = 20;                   // that a buffer may take to fill
 constexpr int kSurelyBuffering = 3;                // until then it may only have begun slowly
 constexpr int kPatience = 45;                      // of a viewer who is in the middle of watching
+constexpr int kLongestOutage = 120;                // likewise, while the service is away: a router starts anew
 constexpr int kBackPatience = 15;                  // what plays goes on meanwhile
 
 // Since the machine was started.
@@ -348,7 +349,8 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
 // Who has just clicked wants to know soon that it does not work; who is watching wants the film to go on.
 bool CPlayerWndPlaying::MayTryAgain() const
 {
-    return tries_ < std::ssize(kRetryAfterMs) || (IsBeingWatched() && looks_ - first_fault_ < kPatience);
+    const int patience = is_away_ ? kLongestOutage : kPatience;
+    return tries_ < std::ssize(kRetryAfterMs) || (IsBeingWatched() && looks_ - first_fault_ < patience);
 }
 
 void CPlayerWndPlaying::GiveUp()

@@ -49,17 +49,23 @@ bool ShowedShape(const desktop::Picture& picture, const RECT& place)
            changes({x, place.top}, 0, -kBeside) && changes({x, place.bottom}, 0, kBeside);
 }
 
+// The viewer follows seven of them, which the service says after so many milliseconds.
+void FollowSeries(e2e::Viewer& viewer, int delay)
+{
+    boost::json::array followed;
+    for (int id = 1039; id < 1046; ++id)
+        followed.push_back({{"contentId", std::to_string(id)}, {"category", 1}, {"contentTitle", "Followed"}});
+    viewer.service.Spoil(boost::json::serialize(boost::json::value{
+        {"path", "/user/behavior/pc/history/getBingeWatching"}, {"data", followed}, {"delay", delay}}));
+}
+
 } // namespace
 
 TEST_CASE("The grey shapes of a page stand where its titles will stand")
 {
     e2e::Viewer viewer;
     e2e::SignIn(viewer);
-    boost::json::array followed;
-    for (int id = 1039; id < 1046; ++id)
-        followed.push_back({{"contentId", std::to_string(id)}, {"category", 1}, {"contentTitle", "Followed"}});
-    viewer.service.Spoil(boost::json::serialize(boost::json::value{
-        {"path", "/user/behavior/pc/history/getBingeWatching"}, {"data", followed}, {"delay", 3000}}));
+    FollowSeries(viewer, 3000);
     for (const std::string path : {"/home/pc/getHomeRank", kTitles, "/cms/pc/reserve/more", e2e::kSearch})
         viewer.service.Spoil(R"({"path": ")" + path + R"(", "delay": 3000})");
     e2e::Client client;
@@ -239,11 +245,7 @@ TEST_CASE("Recommendations for what the viewer follows are asked for again when 
 {
     e2e::Viewer viewer;
     e2e::SignIn(viewer);
-    boost::json::array followed;
-    for (int id = 1039; id < 1046; ++id)
-        followed.push_back({{"contentId", std::to_string(id)}, {"category", 1}, {"contentTitle", "Followed"}});
-    viewer.service.Spoil(boost::json::serialize(
-        boost::json::value{{"path", "/user/behavior/pc/history/getBingeWatching"}, {"data", followed}}));
+    FollowSeries(viewer, 0);
     viewer.service.Spoil(
         R"({"path": "/cms/pc/movieDrama/bingeWatchingLikeList", "times": 1, "delay": 5200, "part": 0})");
     e2e::Client client;

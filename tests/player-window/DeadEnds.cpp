@@ -285,17 +285,20 @@ TEST_CASE("a free episode that the service keeps from strangers goes on after si
             CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &signed_in);
             over.EnableAfterModal();
         };
+        const auto sign_in_for_it = [&](const std::string& data, int state) {
+            service.Control("POST", "weather",
+                            R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + data + "}");
+            player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+            REQUIRE(Theatre::Reaches(player, state));
+            sign_in();
+        };
         const auto leave = [&] {
             player.ClosePlayer();
             viewer.token.clear();
             history.FollowViewer();
         };
         for (const auto& [data, state] : answers) {
-            service.Control("POST", "weather",
-                            R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + data + "}");
-            player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
-            REQUIRE(Theatre::Reaches(player, state));
-            sign_in();
+            sign_in_for_it(data, state);
             CHECK(Theatre::Plays(player));
             CHECK(player.GetTryWatchLimit() == 0);
             leave();
@@ -313,11 +316,7 @@ TEST_CASE("a free episode that the service keeps from strangers goes on after si
                 CAPTURE(place);
                 CAPTURE(state);
                 service.Control("POST", "watch", R"({"email": "mira@example.org", "id": 1001, )" + std::string(place));
-                service.Control("POST", "weather",
-                                R"({"path": "/media/pc/getPlayInfo", "times": 1, "data": )" + data + "}");
-                player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
-                REQUIRE(Theatre::Reaches(player, state));
-                sign_in();
+                sign_in_for_it(data, state);
                 CHECK(Theatre::Plays(player));
                 CHECK(Theatre::WaitUntil([&] { return player.GetTime() >= from; }));
                 CHECK(player.GetPlayInfo().record.episodeId == episode);

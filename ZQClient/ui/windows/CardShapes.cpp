@@ -41,6 +41,7 @@ void CCardShapes::AddCards()
 {
     cards_ = std::make_unique<ui::VBox>();
     cards_->SetWindow(GetWindow(), GetParent());
+    shape_.ApplyClass(L"poster");
     int room = GetHeight();
     for (int rows = 0; add_row_ && rows < kMostRows && room > 0; ++rows) {
         const ui::Control* row = add_row_(*cards_);
@@ -68,7 +69,6 @@ void CCardShapes::PaintChild(ui::IRenderContext& context, const ui::UiRect& upda
 
 void CCardShapes::PaintShape(ui::UiRect place, ui::IRenderContext& context, const ui::UiRect& update)
 {
-    shape_.ApplyClass(L"poster");
     shape_.SetPos(place);
     shape_.AlphaPaint(context, update);
 }

@@ -64,7 +64,13 @@ run_tests() {
     export LSAN_OPTIONS="suppressions=$PWD/tests/support/leaks.supp:print_suppressions=0"
     # A plain comma would begin the name of another case.
     [ -z "$case" ] || export VEMO_TEST_CASE=$(sed 's/[\\,]/\\&/g' <<<"$case")
-    ctest --test-dir build/sanitized --output-on-failure --parallel "$(nproc)" --no-tests=error ${name:+-R "$name"}
+    if ! ctest --test-dir build/sanitized --output-on-failure --parallel "$(nproc)" --no-tests=error \
+        ${name:+-R "$name"}; then
+        # Once more at the end: a log on its way to somebody may have lost its middle.
+        say "What failed:"
+        grep -aE -A 2 '^[^ ]+:[0-9]+: (FATAL )?ERROR|^SUMMARY: ' build/sanitized/Testing/Temporary/LastTest.log >&2 || true
+        return 1
+    fi
     # Tests without the case are skipped, which is no failure to ctest.
     if [ -n "$case" ] && ! grep -q '^Test Passed' build/sanitized/Testing/Temporary/LastTest.log; then
         say "There is no such case"

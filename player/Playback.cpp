@@ -20,6 +20,8 @@ namespace {
 
 constexpr std::uint64_t kLongestSilenceMs = 600; // of an engine that plays
 constexpr int kSurelyEnded = 2;
+// All of the engine pauses only after one more picture. One that is sent elsewhere before may keep the old picture.
+constexpr std::chrono::milliseconds kUntilPaused{250};
 
 } // namespace
 
@@ -86,7 +88,14 @@ void Playback::Run()
 {
     while (true) {
         std::unique_lock lock(tasks_mutex_);
-        tasks_changed_.wait(lock, [this] { return !tasks_.empty(); });
+        const auto has_task = [this] { return !tasks_.empty(); };
+        if (!late_seek_) {
+            tasks_changed_.wait(lock, has_task);
+        } else if (!tasks_changed_.wait_until(lock, paused_at_ + kUntilPaused, has_task)) {
+            lock.unlock();
+            FollowSeek();
+            continue;
+        }
         const std::function<void()> task = std::move(tasks_.front());
         tasks_.pop_front();
         lock.unlock();
@@ -148,6 +157,7 @@ bool Playback::SetMedia(libvlc_media_t* media)
     subtitle_files_.clear();
     buffering_ = is_pause_wished_ = wants_no_subtitle_ = false;
     resumes_ = 0;
+    late_seek_.reset();
     told_ = track_end_ = -1;
     return true;
 }
@@ -175,6 +185,7 @@ bool Playback::Stop()
         return false;
     ++media_;
     last_time_ = 0;
+    late_seek_.reset();
     Listen(false);
     if (libvlc_media_player_is_playing(media_player_.get()))
         libvlc_media_player_set_pause(media_player_.get(), 1);
@@ -190,7 +201,28 @@ void Playback::Pause(bool pause)
         return;
     if (std::exchange(is_pause_wished_, pause) && !pause)
         ++resumes_;
+    if (pause)
+        paused_at_ = std::chrono::steady_clock::now();
+    else
+        FollowSeek();
     libvlc_media_player_set_pause(media_player_.get(), pause);
+}
+
+void Playback::Seek(libvlc_time_t target)
+{
+    // The engine ignores a seek to the very end of some films.
+    if (const libvlc_time_t length = libvlc_media_player_get_length(media_player_.get()); length > 0)
+        target = std::min(target, length - 1);
+    GuardSeek(static_cast<int>(target));
+    late_seek_ = target;
+    if (!is_pause_wished_ || std::chrono::steady_clock::now() - paused_at_ >= kUntilPaused)
+        FollowSeek();
+}
+
+void Playback::FollowSeek()
+{
+    if (const auto target = std::exchange(late_seek_, std::nullopt))
+        libvlc_media_player_set_time(media_player_.get(), *target);
 }
 
 // ---- Sound

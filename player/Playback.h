@@ -68,6 +68,7 @@ public:
     PlayerError Play(const OnlineMedia& media);
     bool Stop();
     void Pause(bool pause);
+    void Seek(libvlc_time_t target);
     int SetVolume(int volume);
     int SetMute(int mute);
     std::vector<Subtitle> Subtitles() const;
@@ -75,7 +76,6 @@ public:
     bool SetSubtitle(int track);
 
     void SetAnchor(HWND anchor) { anchor_ = anchor; }
-    void GuardSeek(int target);
     void SetLastTime(int position) { last_time_ = position; }
     int LastTime() const { return last_time_; }
 
@@ -114,6 +114,8 @@ private:
     void HandlePause();
     void HandlePosition(int told);
     std::optional<int> FindPosition(int told, std::uint64_t now);
+    void GuardSeek(int target);
+    void FollowSeek();
     void Tell(UINT message, WPARAM wParam, LPARAM lParam) const;
     void TellState(int state, const std::string& error = {}) const;
 
@@ -130,6 +132,8 @@ private:
     bool buffering_ = false;
     bool is_pause_wished_ = false; // else it pauses because it has ended
     int resumes_ = 0;              // which it has not followed yet
+    std::chrono::steady_clock::time_point paused_at_;
+    std::optional<libvlc_time_t> late_seek_; // waits until it has paused
     int volume_ = 0;
     bool is_muted_ = false;
     std::string subtitle_file_;                 // which is being read; empty once it has its track

@@ -30,16 +30,6 @@ Result Ask(const std::shared_ptr<Playback>& playback, milliseconds limit, Result
     return answer.value_or(otherwise);
 }
 
-// The engine ignores a seek to the very end of some films.
-int Seek(Playback& playback, libvlc_media_player_t* player, libvlc_time_t target)
-{
-    if (const libvlc_time_t length = libvlc_media_player_get_length(player); length > 0)
-        target = std::min(target, length - 1);
-    playback.GuardSeek(static_cast<int>(target));
-    libvlc_media_player_set_time(player, target);
-    return 1;
-}
-
 } // namespace
 
 VLCPlayer::VLCPlayer() = default;
@@ -165,15 +155,18 @@ int VLCPlayer::SetPositon(float fraction)
     const auto playback = CurrentPlayback();
     return Ask(playback, ControlLimit, 0, [playback, fraction](libvlc_media_player_t* player) {
         const auto length = static_cast<float>(std::max<libvlc_time_t>(0, libvlc_media_player_get_length(player)));
-        return Seek(*playback, player, static_cast<int>(length * fraction));
+        playback->Seek(static_cast<int>(length * fraction));
+        return 1;
     });
 }
 
 void VLCPlayer::SetTime(long milliseconds)
 {
     const auto playback = CurrentPlayback();
-    Ask(playback, ControlLimit, 0,
-        [playback, milliseconds](libvlc_media_player_t* player) { return Seek(*playback, player, milliseconds); });
+    Ask(playback, ControlLimit, 0, [playback, milliseconds](libvlc_media_player_t*) {
+        playback->Seek(milliseconds);
+        return 1;
+    });
 }
 
 long VLCPlayer::GetTime()

@@ -24,6 +24,15 @@ bool Shows(CPlayerInterface& player, desktop::Desktop& screen, std::uint32_t col
     return desktop::IsNear(screen.ColorAt(place.left + 6, (place.top + place.bottom) / 2), color, 16);
 }
 
+constexpr int kWithinLine = 65'000; // two seconds after it has begun
+
+bool ShowsLine(CPlayerInterface& player, desktop::Desktop& screen)
+{
+    RECT place = platform::GetWindowRect(player.GetAnchorHWND());
+    place.top = (place.top + place.bottom) / 2;
+    return std::ranges::count(screen.Look(place).pixels, 0xFFFFFFU) > 100;
+}
+
 } // namespace
 
 TEST_CASE("another quality takes over without a gap")
@@ -104,19 +113,33 @@ TEST_CASE("who pauses to read a line in another language gets it at once")
         REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
         REQUIRE(Theatre::Plays(player));
         REQUIRE(WaitUntil([&] { return !player.GetSubtitles().empty(); }));
-        const auto shows_line = [&] {
-            RECT place = platform::GetWindowRect(player.GetAnchorHWND());
-            place.top = (place.top + place.bottom) / 2;
-            return std::ranges::count(screen.Look(place).pixels, 0xFFFFFFU) > 100;
-        };
         player.Pause(PLAY_STATE_PAUSED);
-        player.SeekTo(65'000); // two seconds after a line has begun
-        CHECK(WaitUntil(shows_line));
+        player.SeekTo(kWithinLine);
+        CHECK(WaitUntil([&] { return ShowsLine(player, screen); }));
         player.SetSubtitleOn(false);
-        CHECK(WaitUntil([&] { return !shows_line(); }));
+        CHECK(WaitUntil([&] { return !ShowsLine(player, screen); }));
         player.SelectSubtitle(player.GetSubtitles().back());
-        CHECK(WaitUntil(shows_line));
-        CHECK(player.GetTime() == 65'000);
+        CHECK(WaitUntil([&] { return ShowsLine(player, screen); }));
+        CHECK(player.GetTime() == kWithinLine);
+        player.Stop(0);
+    });
+}
+
+TEST_CASE("who pauses and goes elsewhere a moment later sees what is there")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop& screen, StandIn&) {
+        REQUIRE(player.Play(kSeries, 1, {}, {}, 0));
+        REQUIRE(Theatre::Plays(player));
+        REQUIRE(WaitUntil([&] { return !player.GetSubtitles().empty(); }));
+        for (int i = 0; i < 10; ++i) { // the engine fails at this now and then
+            player.SeekTo(8000);
+            player.Start();
+            REQUIRE(WaitUntil([&] { return player.GetTime() > 8500; }));
+            player.Pause(PLAY_STATE_PAUSED);
+            desktop::RunFor(30);
+            player.SeekTo(kWithinLine);
+            REQUIRE(WaitUntil([&] { return ShowsLine(player, screen); }));
+        }
         player.Stop(0);
     });
 }

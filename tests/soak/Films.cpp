@@ -81,7 +81,12 @@ e2e::Film BeginFilm(Run& run)
 {
     const int before = run.viewer.service.CountRequests(e2e::kAddresses);
     const auto is_there = [&] { return run.Seen("navigator_101").Has("checked"); }; // the page before has posters, too
-    Expect(run.Click("navigator_101") && WaitUntil(is_there, 10000) && run.Click("poster") &&
+    const auto go_up = [&] { // else the title bar lies over the middle of a poster that is half scrolled away
+        const RECT page = run.Seen("navigator_101").Window().Place();
+        run.viewer.screen.Wheel({(page.left + page.right) / 2, page.bottom - 100}, 30);
+        return true;
+    };
+    Expect(run.Click("navigator_101") && WaitUntil(is_there, 10000) && go_up() && run.Click("poster") &&
                run.viewer.service.WaitForRequest(e2e::kAddresses, before + 1),
            "a click plays no film");
     return e2e::LastFilm(run.viewer);

@@ -1,8 +1,13 @@
 #include "ZQClient/ui/windows/CardShapes.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "platform/nbase/WorkerThreads.h"
 
 namespace {
+
+constexpr std::chrono::milliseconds kUntilShown{50}; // most answers are there before, and need not wait for the shapes
 
 constexpr int kMostRows = 12;
 constexpr int kLineHeight = 14;
@@ -26,8 +31,21 @@ void CCardShapes::SetPos(ui::UiRect rect)
 {
     const bool is_same = rect == GetPos();
     Control::SetPos(rect);
-    if (IsVisible() && !rect.IsEmpty() && (!cards_ || !is_same))
+    if (!IsVisible() || rect.IsEmpty())
+        return;
+    if (cards_ && !is_same)
         AddCards();
+    else if (!cards_ && !std::exchange(is_coming_, true))
+        nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback([this] { Come(); }), kUntilShown);
+}
+
+void CCardShapes::Come()
+{
+    is_coming_ = false;
+    if (!IsVisible() || GetPos().IsEmpty())
+        return;
+    AddCards();
+    Invalidate();
 }
 
 void CCardShapes::SetInternVisible(bool value)

@@ -21,10 +21,12 @@ public:
     void PaintChild(ui::IRenderContext& context, const ui::UiRect& update) override;
 
 private:
+    void Come();
     void AddCards();
     void PaintShape(ui::UiRect place, ui::IRenderContext& context, const ui::UiRect& update);
 
     AddRow add_row_;
     std::unique_ptr<ui::VBox> cards_; // while it shows
+    bool is_coming_ = false;
     ui::Control shape_;
 };

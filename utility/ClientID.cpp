@@ -110,7 +110,7 @@ bool WriteClientID(const std::string& id)
                    registry::WriteString(registry::HKEY_CURRENT_USER, kProductKey, L"ClientID", string::s2ws(id));
     {
         const std::lock_guard lock(GetKnownID().mutex);
-        GetKnownID().id.clear(); // or there were two truths when it was not written
+        GetKnownID().id.clear(); // it is read again, in case it was not written
     }
     system::PrepareDumpName();
     return written;

@@ -48,7 +48,7 @@ enum EventId : int {
     EVENT_ID_LOGIN_WINDOW_TAKEN_BACK = 29,  // 0; what 9 announced does not count any more
     EVENT_ID_ORDER_PAID = 30,               // 0; one of the viewer's, and nobody knew of it yet
     EVENT_ID_ORDER_FAILED = 31,             // std::string, its number; its payment has, and another may follow
-    EVENT_ID_HISTORY_RENEWED = 32,          // 0; the list here or the service's has learned from the other
+    EVENT_ID_HISTORY_RENEWED = 32,          // 0; the history here and the service's have exchanged something new
     EVENT_ID_END
 };
 

@@ -1,6 +1,7 @@
 #include "ZQClient/installer/CancelVip.h"
 
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
@@ -41,9 +42,7 @@ std::string BuildUninstallCancelVIPRequest(int operation)
                                       .clientVersion = environment.version_code,
                                       .aliId = utility::client::ReadClientID(),
                                       .operationType = operation};
-    CLoginInterface* login = GetLoginInterface();
-    if (login && login->IsLoggedIn())
-        request.userId = login->GetUserInfo().userId;
+    request.userId = GetViewer().userId;
     return data::ToJson(request);
 }
 

@@ -14,6 +14,7 @@
 #include "tests/support/SlowFolder.h"
 #include "tests/utility/TestServer.h"
 #include "utility/FileSystem.h"
+#include "utility/String.h"
 
 namespace fs = std::filesystem;
 using namespace channel;
@@ -448,6 +449,30 @@ TEST_CASE("What the disk does not take says so, the others go first, and it goes
                 entries, [](const auto& entry) { return entry.task.sort == 1 && entry.done > 1'000'000; });
         }));
     }
+}
+
+TEST_CASE("A download that could not be noted lets the others go first")
+{
+    Downloads downloads;
+    fs::create_directories(Downloads::Folder());
+    const auto change_database = [](const std::string& statement) {
+        const std::string script = std::string(std::getenv("HOME")) + "/change.py";
+        std::ofstream(script) << "import sqlite3\nsqlite3.connect('"
+                              << utility::string::ws2s(utility::fs::FileSystem::get_appdata_dir())
+                              << "zqclient.db').execute('" << statement << "')\n";
+        return std::system(("python3 " + script).c_str()) == 0;
+    };
+    REQUIRE(change_database("CREATE TRIGGER full BEFORE UPDATE ON download WHEN NEW.SORT=1 AND NEW.LOCAL_PATH<>\"\" "
+                            "BEGIN SELECT RAISE(ABORT, \"full\"); END"));
+    DownloadTask begun = Downloads::Task(3, DOWNLOAD_STATE_WAITING);
+    begun.localPath = Downloads::Folder() / "3.mkv";
+    downloads.files.Set({.size = 40'000'000, .is_slow = true});
+    downloads.Add({Downloads::Task(1, DOWNLOAD_STATE_WAITING), begun});
+    CHECK(downloads.WaitUntil([](const auto& entries) {
+        return std::ranges::count(entries, DownloadStatus::FileFailed, &DownloadProgress::status) == 1 &&
+               std::ranges::count(entries, DownloadStatus::Running, &DownloadProgress::status) == 1;
+    }));
+    CHECK(change_database("DROP TRIGGER full"));
 }
 
 TEST_CASE("Who goes first; a deleted task leaves no file, and the next one follows")

@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/vip/OpenOrders.h"
@@ -101,9 +102,9 @@ TEST_CASE("An order that is paid holds up the next one until the account has cha
         CHECK(ask({yes}) == COpenOrders::Paid);
         CHECK(ask({}) == COpenOrders::Paid); // that time was the other's
         // An answer can have another address of the same picture each time.
-        login::UserInfo before = vip::GetViewer();
+        login::UserInfo before = GetViewer();
         before.headImgUrl = "signed";
-        const login::UserInfo now = vip::GetViewer();
+        const login::UserInfo now = GetViewer();
         ViewerChange change{before, now};
         viewer.questions = 0;
         CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);

@@ -38,6 +38,12 @@ Control* Itself(Control* control)
     return control;
 }
 
+bool IsPressOrKey(UINT message)
+{
+    return message == WM_KEYDOWN || message == WM_CHAR || message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK ||
+           message == WM_POINTERDOWN;
+}
+
 } // namespace
 
 // ---- Helpers
@@ -202,6 +208,8 @@ LRESULT Window::StaticWindowProc(HWND hwnd, UINT message, WPARAM wParam, LPARAM 
     auto* window = static_cast<Window*>(platform::GetWindowData(hwnd));
     if (!window)
         return platform::DefaultWindowProcedure(hwnd, message, wParam, lParam);
+    if (IsPressOrKey(message) && window->IsDeaf())
+        return 0;
     if (message != WM_NCDESTROY)
         return window->HandleMessage(message, wParam, lParam);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <list>
 #include <map>
 #include <memory>
@@ -122,6 +123,9 @@ public:
     void ReleaseCapture();
     bool IsCaptured() const { return captured_; }
     void CancelPress(); // what is held down by the mouse or a finger has been neither clicked nor dragged
+    // For so long the window hears no press and no key: they were on their way to what was there before.
+    void BeDeafFor(std::chrono::milliseconds time) { deaf_until_ = std::chrono::steady_clock::now() + time; }
+    bool IsDeaf() const { return std::chrono::steady_clock::now() < deaf_until_; }
     void HideTooltip();
     void SkipTooltip(); // of the control under the mouse, until that leaves it: it would lie over what has opened
 
@@ -296,6 +300,7 @@ private:
     CPoint last_mouse_point_{-1, -1};
     bool mouse_tracking_ = false;
     bool captured_ = false;
+    std::chrono::steady_clock::time_point deaf_until_;
     bool gives_focus_back_ = false; // it was lost with the keyboard, or with the control that had it
     bool swallow_tab_ = false;      // the character of a Tab that moved the focus
     static bool is_by_key_;         // how the viewer moves; by key the focus shows where it is

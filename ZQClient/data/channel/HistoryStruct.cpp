@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <limits>
 #include <unordered_map>
 
 namespace channel {
@@ -104,6 +105,11 @@ std::string BuildHistoryUploadBody(const HistoryUploadList& records)
         return data::LeadingNumber<std::int64_t>(record.contentEpisodeId) != 0;
     });
     return ToJson(sent);
+}
+
+int HistoryAlbumStruct::ProgressMs() const
+{
+    return std::clamp(progress, 0, std::numeric_limits<int>::max() / 1000) * 1000;
 }
 
 namespace historyparser {

@@ -49,6 +49,7 @@ struct HistoryAlbumStruct : HistoryLooks {
     int state = HISTORY_STATE_LOCAL;
     std::string uid; // the signed-in user, in decimal; empty when nobody was signed in
 
+    int ProgressMs() const; // whatever the service has told
     bool operator==(const HistoryAlbumStruct&) const = default;
 };
 

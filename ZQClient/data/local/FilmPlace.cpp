@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "utility/Time.h"
@@ -31,7 +32,7 @@ bool IsSame(const FilmPlace::Record& place, const FilmPlace::Record& other)
 void FilmPlace::Begin()
 {
     *this = {};
-    viewer_ = WatchHistory::GetOwner();
+    viewer_ = GetOwner();
     watched_at_ = GetTickCountInMS();
 }
 
@@ -80,7 +81,7 @@ void FilmPlace::Save(Record here)
     if (viewer_.empty() && IsViewerSignedIn() && History().IsKnown()) { // somebody has signed in over the film
         if (before && WatchHistory::IsAhead(*before, here) && ++saves_over_theirs_ <= kSavesUntilTheirs)
             return; // perhaps to go on there: it is theirs only when they stay with it
-        viewer_ = WatchHistory::GetOwner();
+        viewer_ = GetOwner();
     }
     if (viewer_.empty() && history::IsSyncDue())
         history::Sync([](const std::string&) {}); // the service did not answer when they signed in

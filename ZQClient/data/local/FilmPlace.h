@@ -30,7 +30,7 @@ private:
     bool HasStoodLong() const;
     bool HasNewViewer(bool after_trial) const;
 
-    std::string viewer_;           // see WatchHistory::GetOwner
+    std::string viewer_;           // see GetOwner
     std::uint64_t watched_at_ = 0; // of utility::time::GetTickCountInMS
     bool has_moved_ = false;       // since it was saved
     int saves_over_theirs_ = 0;    // while who has signed in has a place further on

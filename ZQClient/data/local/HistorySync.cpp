@@ -6,6 +6,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
@@ -31,16 +32,10 @@ WatchHistory& Local()
     return CLocalData::GetInstance().GetWatchHistory();
 }
 
-login::UserInfo User()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login ? login->GetUserInfo() : login::UserInfo();
-}
-
 // True when the service knew something new.
 bool Merge(Records from_service)
 {
-    const std::string owner = std::to_string(User().userId);
+    const std::string owner = std::to_string(GetViewer().userId);
     for (HistoryAlbumStruct& record : from_service)
         record.uid = owner;
     RemoveIncompleteHistory(from_service);
@@ -145,7 +140,7 @@ void Delete(const HistoryAlbumStruct& record, Done done)
         Records deleted{record};
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_ITEM_DELETED, &deleted);
     };
-    if (WatchHistory::GetOwner().empty())
+    if (GetOwner().empty())
         return delete_here(), done(nullptr);
     CDataCenter::GetInstance().RequestPlayHistoryDelBatch(GetViewerToken(), {{record.contentId, record.category}},
                                                           ThenHere(delete_here, std::move(done)));
@@ -154,10 +149,10 @@ void Delete(const HistoryAlbumStruct& record, Done done)
 void Clear(Done done)
 {
     const auto delete_here = [] {
-        login::UserInfo user = User();
+        login::UserInfo user = GetViewer();
         CEventBus::Instance().Notify(EVENT_ID_HISTORY_CLEARED, &user);
     };
-    if (WatchHistory::GetOwner().empty())
+    if (GetOwner().empty())
         return delete_here(), done(nullptr);
     CDataCenter::GetInstance().RequestPlayHistoryDelBatchAll(GetViewerToken(), ThenHere(delete_here, std::move(done)));
 }

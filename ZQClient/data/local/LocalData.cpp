@@ -6,6 +6,7 @@
 #include <boost/json.hpp>
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/local/Rows.h"
 #include "utility/FileSystem.h"
 #include "utility/FileWriter.h"
@@ -26,7 +27,7 @@ constexpr char kNow[] = "DATETIME('now','localtime')";
 
 std::wstring SearchHistoryFile()
 {
-    const std::wstring viewer = utility::string::s2ws(WatchHistory::GetOwner());
+    const std::wstring viewer = utility::string::s2ws(GetOwner());
     return FileSystem::get_history_cache_dir() + L"search_history" + (viewer.empty() ? L"" : L"_" + viewer) + L".dat";
 }
 
@@ -280,7 +281,7 @@ bool CLocalData::SaveOrder(const pay::Order& order)
         Insert(session, "INSERT OR REPLACE", "vip_order", order);
         return true;
     });
-    database_->Secure(); // somebody may pay it
+    database_->Secure(); // on the disk before it can be paid
     return is_saved;
 }
 
@@ -296,7 +297,7 @@ bool CLocalData::DeleteOrder(const std::string& order_sn)
 
 std::vector<std::wstring>& CLocalData::SearchHistory()
 {
-    const auto [found, is_new] = search_history_.try_emplace(WatchHistory::GetOwner());
+    const auto [found, is_new] = search_history_.try_emplace(GetOwner());
     if (is_new)
         found->second = LoadSearchHisotry();
     return found->second;

@@ -12,7 +12,7 @@
 // UI thread.
 class PlaceQuestion {
 public:
-    // Again and again until the service has told. A file can do without it, and nobody knows what is on no list.
+    // Until the service has answered; for a file, once. For nobody, or a film that is on no list, nothing is asked.
     void Ask(const std::string& content_id, bool needs_service);
     void Await(std::function<void()> then); // calls back once; at once when nothing is asked
     void Cancel();

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/local/Rows.h"
 #include "platform/nbase/WorkerThreads.h"
@@ -39,15 +40,6 @@ void PutInto(WatchHistory::Records& records, WatchHistory::Record record)
 WatchHistory::WatchHistory(Database& database) : database_(database)
 {
     Load();
-}
-
-std::string WatchHistory::GetOwner()
-{
-    CLoginInterface* login = GetLoginInterface();
-    if (login && login->IsLoggedIn())
-        return std::to_string(login->GetUserInfo().userId);
-    const login::SavedUserInfo last = login ? login->GetSavedUserInfo() : login::SavedUserInfo();
-    return last.token.empty() ? "" : std::to_string(last.userId);
 }
 
 bool WatchHistory::IsAhead(const Record& place, const Record& of)

@@ -28,10 +28,6 @@ public:
 
     explicit WatchHistory(Database& database);
 
-    // Whose list this is: the viewer's, also while the service can't say whether they are still signed in. Empty for
-    // nobody.
-    static std::string GetOwner();
-
     // Further into their title, and with something left to see: who has seen it all has no place in it to go on from.
     static bool IsAhead(const Record& place, const Record& of);
 
@@ -50,8 +46,8 @@ public:
 
     void Load();         // the list of who watches now
     void FollowViewer(); // loads when that is another than before
-    // What was watched signed out goes with whoever signs in then, but for titles in which they are as far, or have
-    // watched since. That is known once the service has told.
+    // What was watched before signing in becomes the viewer's, except titles in which they are as far already, or have
+    // watched since: call it when the service has told their history.
     void TakeAlong();
     bool IsKnown() const { return !signed_out_; }
     // Keeps only what the service does not have yet.

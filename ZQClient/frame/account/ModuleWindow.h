@@ -22,7 +22,7 @@ public:
 
 // One of the things that the personal centre shows under its tabs: a child window, made when it is first needed. A new
 // one is a row of kModules in PersonalCenterWindow.cpp; its constructor takes an IPersonalCenterWindow* or nothing.
-class CModuleWindow : public CHoldsClicks<ui::WindowImplBase> {
+class CModuleWindow : public ui::WindowImplBase {
 public:
     std::wstring GetSkinFolder() const override { return L"main"; }
 

@@ -26,5 +26,5 @@ private:
     ui::Control* email_box_ = nullptr;
     ui::Control* passwd_box_ = nullptr;
     ui::Control* user_policy_box_ = nullptr;
-    nbase::WeakCallbackFlag code_is_sent_; // who goes back is not led on by that
+    nbase::WeakCallbackFlag code_is_sent_; // leads on; cancelled when the viewer goes back
 };

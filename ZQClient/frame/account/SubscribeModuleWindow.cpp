@@ -102,7 +102,7 @@ void CSubscribeModuleWindow::Renew()
         if (!reminders || shown.expired() || edit_bar_.IsEditing() || std::ranges::none_of(*reminders, has_come_out))
             return;
         ShowByItself([&] {
-            HoldClicks();
+            HoldClicks(GetHWND());
             Fill(answer);
             ShowContent();
         });

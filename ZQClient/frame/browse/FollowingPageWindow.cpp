@@ -80,7 +80,7 @@ void CFollowingPageWindow::FillFollowingRow(const std::vector<channel::Following
 {
     auto& row = static_cast<CFollowingCardBox&>(*client_->GetItemAt(0));
     if (row.SetDramas(dramas))
-        HoldClicks();
+        HoldClicks(GetHWND());
     LayoutRow(row);
 }
 

@@ -17,7 +17,7 @@ struct CRefreshMark {
 
 // A page of the main window that is a window of its own: the rank list, the categories, what comes soon, what the
 // viewer follows. It lives from the building of the navigation bar to the next one.
-class CPageWindow : public CHoldsClicks<ui::WindowImplBase> {
+class CPageWindow : public ui::WindowImplBase {
 public:
     std::wstring GetSkinFolder() const override { return L"main"; }
 

@@ -9,6 +9,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
@@ -84,10 +85,8 @@ Folder OpenFolder(const std::wstring& stored)
 
 void CDownloadScheduler::LoadDownloadTask()
 {
-    CLoginInterface* login = GetLoginInterface();
-    const std::string user = login && login->IsLoggedIn() ? std::to_string(login->GetUserInfo().userId) : "";
     std::vector<DownloadTask> tasks;
-    if (user.empty() || !Data().LoadDownloadTasksNotState(user, tasks))
+    if (!IsViewerSignedIn() || !Data().LoadDownloadTasksNotState(GetOwner(), tasks))
         return;
 
     std::map<std::pair<std::string, std::string>, Entry*> known;
@@ -198,8 +197,7 @@ void CDownloadScheduler::StartDownloadTask(Entry& entry)
     current_ = &entry;
     tries_ = 0;
     is_address_new_ = false;
-    CLoginInterface* login = GetLoginInterface();
-    if (!login || !login->IsVip()) {
+    if (!IsViewerVip()) {
         LOG(ERROR) << "CDownloadScheduler::StartDownloadTask can only start download task of vip users.";
         for (Entry& other : entries_) // that may be all that was wrong with them
             if (other.status == Status::Refused)
@@ -333,8 +331,8 @@ void CDownloadScheduler::KeepAddress()
     DownloadTask& task = current_->task;
     task.state = DOWNLOAD_STATE_WAITING;
     if (!Data().StartDownloadTask(task)) { // a file that no row names would stay for ever
-        task.downloadUrl.clear();
-        return Show(*current_, Status::FileFailed);
+        task.localPath.clear();
+        return PassOver(Status::FileFailed);
     }
     Proceed();
 }

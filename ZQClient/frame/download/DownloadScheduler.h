@@ -76,7 +76,7 @@ private:
     std::optional<CDownloadTransfer> transfer_;
     nbase::WeakCallbackFlag step_; // what the current task waits for
     nbase::WeakCallbackFlag how_far_;
-    int tries_ = 0;               // in a row that brought no byte
+    int tries_ = 0;               // one after another without a new byte
     std::int64_t begun_at_ = 0;   // bytes that were there when the transfer began
     bool is_address_new_ = false; // the service has just given it, so the network is there
 };

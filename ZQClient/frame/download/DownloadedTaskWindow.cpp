@@ -3,6 +3,7 @@
 #include <set>
 
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/download/DownloadFiles.h"
@@ -24,11 +25,8 @@ void CDownloadedTaskWindow::InitWindow()
 void CDownloadedTaskWindow::LoadDownloadTask()
 {
     Tasks tasks;
-    if (CLoginInterface* login = GetLoginInterface()) {
-        const std::uint64_t user = login->IsLoggedIn() ? login->GetUserInfo().userId : login->GetSavedUserInfo().userId;
-        if (user != 0)
-            CLocalData::GetInstance().LoadDownloadTasks(std::to_string(user), channel::DOWNLOAD_STATE_FINISHED, tasks);
-    }
+    if (const std::string owner = GetOwner(); !owner.empty())
+        CLocalData::GetInstance().LoadDownloadTasks(owner, channel::DOWNLOAD_STATE_FINISHED, tasks);
     BuildDownloadedList(std::move(tasks));
 }
 
@@ -36,7 +34,7 @@ void CDownloadedTaskWindow::BuildDownloadedList(Tasks tasks)
 {
     if (!list_)
         return;
-    HoldClicks();
+    HoldClicks(GetHWND());
     tasks_ = std::move(tasks);
     std::set<std::string> open;
     for (ui::Control* item : list_->GetItems()) {

@@ -70,7 +70,7 @@ void CDownloadingTaskWindow::AddBox(Entry& entry)
 
 void CDownloadingTaskWindow::RemoveBox(Entry& entry)
 {
-    HoldClicks();
+    HoldClicks(GetHWND());
     CHDownloadingBox* box = boxes_.extract(&entry).mapped();
     const int position = list_->GetScrollPos().cy - box->GetFixedHeight();
     const bool is_above = position >= list_->GetItemIndex(box) * box->GetFixedHeight();

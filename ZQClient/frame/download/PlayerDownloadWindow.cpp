@@ -8,6 +8,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/frame/download/PlayerDownloadStartedTipWindow.h"
@@ -32,8 +33,7 @@ void ShowDownloadList()
 
 std::string GetUser()
 {
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsVip() ? std::to_string(login->GetUserInfo().userId) : "";
+    return IsViewerVip() ? GetOwner() : "";
 }
 
 } // namespace

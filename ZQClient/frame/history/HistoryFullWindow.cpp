@@ -61,7 +61,7 @@ void CHistoryFullWindow::LoadHistoryData()
     };
     history::Records records = history::Newest();
     if (CHistoryGridBox::Renew(*client_, channel::historyparser::GroupHistoryByDate(records), make))
-        HoldClicks();
+        HoldClicks(GetHWND());
     clear_all_->SetEnabled(client_->GetCount() > 0);
     ShowCardsInView();
 }

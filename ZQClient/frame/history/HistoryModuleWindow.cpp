@@ -127,7 +127,7 @@ void CHistoryModuleWindow::LoadHistoryData()
     };
     history::Records records = history::Newest();
     if (CHistoryGridBox::Renew(*client_, channel::historyparser::GroupHistoryByDate(records), make))
-        HoldClicks();
+        HoldClicks(GetHWND());
     UpdateView();
 }
 

@@ -94,7 +94,7 @@ void CHistoryTipWindow::LoadHistoryData(history::Records records)
     const auto make = [] { return MakeCard<CHistorySmallTipCardBox>(kHistory); };
     const auto fill = [](CHistorySmallTipCardBox& box, const auto& group) { return box.SetCardData(group); };
     if (RenewCards<CHistorySmallTipCardBox>(*history_client_, groups, shows, make, fill))
-        HoldClicks();
+        HoldClicks(GetHWND());
     if (!IsShown())
         history_client_->SetScrollPosY(0);
     ShowChosenList();
@@ -172,7 +172,7 @@ LRESULT CHistoryTipWindow::OnLButtonDown(UINT, WPARAM, LPARAM, bool& handled)
 
 void CContinueWatchTipWindow::InitWindow()
 {
-    linger_ = INT_MAX; // it has its own time
+    linger_ = INT_MAX; // Offer ends it, not the mouse that leaves
     if (!FindParts(GetRoot(), {{L"client", client_}}))
         return;
     WhenClicked(GetRoot(), L"close_btn", [this] { Hide(); });
@@ -187,7 +187,7 @@ bool CContinueWatchTipWindow::LoadLastWatched()
 {
     if (!client_)
         return false;
-    HoldClicks();
+    HoldClicks(GetHWND());
     client_->RemoveAll();
     history::Records last = history::Newest(1);
     std::vector<channel::HomeSectionStruct> groups = channel::historyparser::HistoryToAlbumGroups(last);
@@ -206,7 +206,7 @@ void CContinueWatchTipWindow::Offer(const ui::Control& button)
 {
     if (!ShowUnder(button))
         return;
-    HoldClicks();
+    HoldClicks(GetHWND());
     shows_.Cancel();
     EndAfter(*this, kShowFor, shows_.ToWeakCallback([this] { Hide(); }));
 }

@@ -13,7 +13,7 @@
 // What hangs under the history button of the top bar. Both are filled after Prepare.
 
 // The drop-down: what was watched in the last days, and the newest favourites.
-class CHistoryTipWindow : public CHoldsClicks<CDropDownWindow> {
+class CHistoryTipWindow : public CDropDownWindow {
 public:
     static constexpr int kMostRecords = 8;
     static constexpr int kMostFavourites = 10;
@@ -45,7 +45,7 @@ private:
 };
 
 // Offers for five seconds what was watched last.
-class CContinueWatchTipWindow : public CHoldsClicks<CDropDownWindow> {
+class CContinueWatchTipWindow : public CDropDownWindow {
 public:
     // False when nothing was watched in the last seven days.
     bool LoadLastWatched();

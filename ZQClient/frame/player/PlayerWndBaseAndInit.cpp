@@ -16,7 +16,6 @@
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/pingback/Pingback.h"
-#include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/player/PlayerClick.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/WindowBox.h"
@@ -320,5 +319,5 @@ void CPlayerWndBaseAndInit::SaveHistory(bool force_upload)
 int CPlayerWndBaseAndInit::GetLocalHistoryProgress(const std::string& episode_id) const
 {
     const auto* row = CLocalData::GetInstance().GetWatchHistory().FindEpisode(episode_id);
-    return row ? StartOf(*row) / 1000 : 0;
+    return row ? row->ProgressMs() / 1000 : 0;
 }

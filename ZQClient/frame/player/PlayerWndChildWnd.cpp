@@ -7,7 +7,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/MainInterface.h"
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"

@@ -14,6 +14,7 @@ constexpr int kLongestWaitMs = 12000; // for the film to get there
 constexpr int kUnseenMs = 400;        // a jump that nobody minds
 constexpr int kFrameMs = 40;
 constexpr int kNearEndMs = 5000;
+constexpr int kLongestBackStart = 45; // seconds, while it arrives
 
 } // namespace
 
@@ -34,7 +35,7 @@ void CPlayerWndPlaying::ChangeDefinition()
     if (definition == front_.record.definition)
         return;
     back_.record.definition = definition;
-    back_progress_ = looks_;
+    back_watch_.ExpectNothing();
     AskForAddress(definition, back_work_.ToWeakCallback([this, definition](const std::string& answer) {
         OnBackAddress(definition, answer);
     }));
@@ -51,12 +52,10 @@ void CPlayerWndPlaying::OnBackAddress(const std::string& definition, const std::
     const int start = FindBackStart();
     if (start < 0)
         return PostponeDefinition();
-    stream_start_ = looks_;
-    arrivals_.Restart();
+    back_watch_.Begin(start, kLongestBackStart);
     DoInternalBackPlay({.url = info.mediaUrl, .start_ms = start, .rate = wish_.speed});
     back_.record.url = info.mediaUrl;
     back_.record.definition = info.currentDefinition.empty() ? definition : info.currentDefinition;
-    back_progress_ = looks_;
 }
 
 // The film gets there while the other stream needs to show something. Below 0 when it is about to end.
@@ -72,7 +71,7 @@ void CPlayerWndPlaying::OnBackPosition(int position_ms)
     // The engine repeats what it was told, and has nothing to show yet.
     if (!HasBackStream() || std::exchange(back_.position_ms, position_ms) == position_ms || back_.pause != 0)
         return;
-    back_progress_ = looks_;
+    back_watch_.OnPicture();
     back_.pause = PLAY_STATE_PAUSED_FOR_DEFINITION;
     PauseBackPlayerKernel();
     MeetBackStream();

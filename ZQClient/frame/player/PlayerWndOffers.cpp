@@ -7,7 +7,7 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/frame/player/TryWatchEndWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
@@ -72,6 +72,7 @@ void CPlayerWndChildWnd::CoverWithTrialEnd(TrialEnd kind)
     player_client2_->AttachCover(window->GetHWND());
     player_client2_->SetPos(player_client_->GetPos());
     window->ShowWindow(true, IsInFront(GetHWND()));
+    HoldClicks(window->GetHWND());
     platform::BringWindowToTop(window->GetHWND());
     platform::EnableWindow(window->GetHWND(), true);
     if (IsSidebarHidden())

@@ -7,7 +7,7 @@
 #include "ZQClient/core/Constants.h"
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
@@ -15,7 +15,6 @@
 #include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
-#include "ZQClient/ui/cards/CardActions.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "platform/window/Window.h"
 #include "utility/Client.h"
@@ -45,7 +44,7 @@ void GoTo(const channel::HistoryAlbumStruct& place, Wish& wish)
 {
     wish.episode_id = place.contentEpisodeId;
     wish.episode_index = place.episodeNo;
-    wish.position_ms = StartOf(place);
+    wish.position_ms = place.ProgressMs();
     wish.goes_on = true;
 }
 
@@ -291,8 +290,8 @@ void CPlayerWndPlayStart::GoOn(const std::function<void()>& here, bool was_held_
         const auto* place = place_.FindNewer(DescribePlace(), was_held_back);
         if (place && wish_.is_online)
             return GoOnAt(*place);
-        if (place && place->contentEpisodeId == wish_.episode_id) { // the file may be all that there is
-            wish_.position_ms = StartOf(*place);                    // also of one that is yet to come back
+        if (place && place->contentEpisodeId == wish_.episode_id) { // a file has no other episodes
+            wish_.position_ms = place->ProgressMs();                // before it has begun again SeekTo does nothing
             SeekTo(wish_.position_ms);
         }
         here();

@@ -5,6 +5,7 @@
 #include <glog/logging.h>
 
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
@@ -16,7 +17,6 @@ namespace {
 
 constexpr std::uintptr_t kWatchTimer = 1101;
 constexpr int kWatchEveryMs = 1000;
-constexpr int kLeastBytesInSecond = 4000;
 constexpr int kSaveEveryMs = 5000;
 constexpr int kEndToleranceMs = 5000;   // an end that comes earlier is a stream that broke off
 constexpr int kRecoveredAfterMs = 3000; // of playing
@@ -32,8 +32,6 @@ constexpr std::array kRetryAfterMs{200, 1000, 3000};
 // In looks
 constexpr std::array kStalledAfter{8, 12, 16, 20}; // a service that is slow gets longer at each try
 constexpr int kLongestStart = 120;                 // on a slow line
-constexpr int kLongestSeek = 20;                   // that a buffer may take to fill
-constexpr int kSurelyBuffering = 3;                // until then it may only have begun slowly
 constexpr int kPatience = 45;                      // of a viewer who is in the middle of watching
 constexpr int kLongestOutage = 120;                // likewise, while the service is away: a router starts anew
 constexpr int kBackPatience = 15;                  // what plays goes on meanwhile
@@ -72,7 +70,7 @@ LRESULT CPlayerWndPlaying::HandleMessage(UINT message, WPARAM wParam, LPARAM lPa
             KeepDefinition();
         return 0;
     case UWM_BACK_PLAYER_BUFFERING:
-        back_progress_ = looks_;
+        back_watch_.ExpectNothing();
         return 0;
     case WM_TIMER:
         if (wParam == kWatchTimer) {
@@ -111,11 +109,7 @@ void CPlayerWndPlaying::SetPlayState(int state, int sub_state)
 
 void CPlayerWndPlaying::OnStreamStarting()
 {
-    last_progress_ = stream_start_ = buffering_since_ = looks_;
-    buffering_ = 0;
-    way_to_ms_ = front_.position_ms;
-    is_open_ = false;
-    arrivals_.Restart();
+    watch_.Begin(front_.position_ms, kLongestStart);
 }
 
 void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
@@ -146,9 +140,8 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
         played_ms_ += played;
     }
     last_time_ms_ = now;
-    last_progress_ = looks_;
+    watch_.OnPicture();
     sought_at_ms_ = 0;
-    buffered_ = kAllBuffered;
     if (std::exchange(front_.position_ms, position_ms) == wish_.position_ms) // else the viewer has gone elsewhere
         wish_.position_ms = position_ms;
     if (wish_.pause == 0)
@@ -211,33 +204,9 @@ void CPlayerWndPlaying::ReportStall()
 
 void CPlayerWndPlaying::OnBuffering(int hundredths)
 {
-    last_progress_ = looks_;
-    if (hundredths == 0) {
-        buffering_since_ = looks_;
-        way_to_ms_ = front_.position_ms;
-    }
-    buffering_ = looks_ - buffering_since_;
-    buffered_ = hundredths;
+    watch_.OnBuffering(hundredths, front_.position_ms);
     if (cover_ && play_state_ == PLAY_STATE_PLAYING)
         cover_->ShowLoading(hundredths < kAllBuffered);
-}
-
-// An engine that could not seek plays from where it is up to the wanted place, which can take as long as that part of
-// the film. Its buffer ends there, and fills as slowly.
-bool CPlayerWndPlaying::PlaysUnseen() const
-{
-    const int longest = play_state_ == PLAY_STATE_STARTING ? kLongestStart : kLongestSeek;
-    return (play_state_ == PLAY_STATE_STARTING || sought_at_ms_ > 0) && buffering_ > kSurelyBuffering &&
-           buffering_ * (kAllBuffered - buffered_) > longest * buffered_;
-}
-
-// In a film without an index the engine reads all that lies before a place. Until its buffer begins to fill it hears of
-// no other one.
-bool CPlayerWndPlaying::GoesAstray() const
-{
-    const bool is_led = play_state_ == PLAY_STATE_STARTING || IsStreaming(play_state_);
-    return is_led && is_open_ && buffered_ == 0 && looks_ - buffering_since_ > kSurelyBuffering &&
-           way_to_ms_ != wish_.position_ms;
 }
 
 bool CPlayerWndPlaying::HasPicture() const
@@ -266,28 +235,26 @@ void CPlayerWndPlaying::PauseAfterSleep()
 void CPlayerWndPlaying::CheckProgress()
 {
     PauseAfterSleep();
-    ++looks_;
     const bool is_starting = play_state_ == PLAY_STATE_STARTING;
     const bool expects_progress = is_starting || play_state_ == PLAY_STATE_PLAYING;
-    const auto still_arrives = [this](int longest) {
-        return looks_ - stream_start_ < longest && arrivals_.TakeBytes() >= kLeastBytesInSecond;
-    };
-    if (!expects_progress || (is_starting && still_arrives(kLongestStart)))
-        last_progress_ = looks_;
+    watch_.Look();
+    if (!expects_progress)
+        watch_.ExpectNothing();
     // An engine that runs dry does not always say so.
     if (cover_ && play_state_ == PLAY_STATE_PLAYING)
         cover_->ShowLoading(utility::time::GetAwakeTimeInMS() - last_time_ms_ > kDryAfterMs);
-    // Where it pauses, it waits for the film.
-    if (HasBackStream() && (back_.pause != 0 || still_arrives(kPatience)))
-        back_progress_ = looks_;
-    if (!back_.record.definition.empty() && looks_ - back_progress_ > kBackPatience)
+    back_watch_.Look();
+    if (HasBackStream() && back_.pause != 0) // it waits for the film
+        back_watch_.ExpectNothing();
+    if (!back_.record.definition.empty() && back_watch_.Silence() > kBackPatience)
         KeepDefinition();
-    if (GoesAstray())
+    if ((is_starting || IsStreaming(play_state_)) && watch_.GoesAstray(wish_.position_ms))
         return PlayAgain(PLAY_STATE_REQUESTING);
     // A disk may have to wake, and for a file there is no other try that could help.
     const bool is_online = front_.record.isOnline;
-    const int longest = is_online ? AtTry(kStalledAfter, tries_) : kPatience;
-    if (looks_ - last_progress_ > longest || (is_online && expects_progress && PlaysUnseen()))
+    const bool is_on_its_way = is_starting || (expects_progress && sought_at_ms_ > 0);
+    if (watch_.Silence() > (is_online ? AtTry(kStalledAfter, tries_) : kPatience) ||
+        (is_online && is_on_its_way && watch_.TakesTooLong()))
         OnPlayFault(FAULT_STALL, "no progress");
 }
 
@@ -296,7 +263,8 @@ void CPlayerWndPlaying::CheckProgress()
 void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error)
 {
     CPlayerWndPlayStart::OnPlayerStateChanged(state, error);
-    is_open_ |= state == player::Playing;
+    if (state == player::Playing)
+        watch_.OnOpened();
     const bool is_starting = play_state_ == PLAY_STATE_STARTING;
     if (!is_starting && !IsStreaming(play_state_))
         return;
@@ -326,7 +294,7 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
         return StopWithNotice(L"STRID_FILE_UNPLAYABLE");
     InternalStopBack(); // the next try is for the wished quality, too
     if (tries_ == 0) {
-        first_fault_ = looks_;
+        first_fault_ms_ = utility::time::GetAwakeTimeInMS();
         SendPlayErrors(fault == FAULT_DETAIL    ? "详情接口错误"
                        : fault == FAULT_ADDRESS ? "播放接口错误"
                        : fault == FAULT_STALL   ? "播放卡顿"
@@ -349,8 +317,9 @@ void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)
 // Who has just clicked wants to know soon that it does not work; who is watching wants the film to go on.
 bool CPlayerWndPlaying::MayTryAgain() const
 {
-    const int patience = is_away_ ? kLongestOutage : kPatience;
-    return tries_ < std::ssize(kRetryAfterMs) || (IsBeingWatched() && looks_ - first_fault_ < patience);
+    const std::uint64_t patience = 1000 * (is_away_ ? kLongestOutage : kPatience);
+    return tries_ < std::ssize(kRetryAfterMs) ||
+           (IsBeingWatched() && utility::time::GetAwakeTimeInMS() - first_fault_ms_ < patience);
 }
 
 void CPlayerWndPlaying::GiveUp()
@@ -392,8 +361,7 @@ void CPlayerWndPlaying::OnKeptBack()
 void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
 {
     CPlayerWndPlayStart::OnLoginStateChanged(signed_in);
-    CLoginInterface* login = GetLoginInterface();
-    const bool is_vip = signed_in && login && login->IsVip();
+    const bool is_vip = signed_in && IsViewerVip();
     if (sidebar_)
         sidebar_->SetVipState(is_vip);
     going_on_.Cancel();

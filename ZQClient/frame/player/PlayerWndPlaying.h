@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ZQClient/frame/player/PlayerWndPlayStart.h"
-#include "player/ArrivalMeter.h"
+#include "ZQClient/frame/player/StreamWatch.h"
 
 // What happens while an episode plays. A stream that stands still, breaks off or whose address has expired gets a new
 // address and goes on at the same place, unless it goes on by itself before; when the tries are in vain, a panel offers
@@ -35,8 +35,6 @@ private:
     void OnFirstFrame();
     void CheckProgress(); // once a second
     void PauseAfterSleep();
-    bool PlaysUnseen() const;
-    bool GoesAstray() const;
     bool HasPicture() const; // that moves, or pauses. A film that stands has nothing to lose.
     int PositionNow() const; // the engine tells it four times a second
     void ReportStall();      // when the picture has stood still for a while
@@ -53,22 +51,12 @@ private:
     void KeepDefinition(); // which plays, for want of the wished one
     void PostponeDefinition();
 
-    player::ArrivalMeter arrivals_;
+    CStreamWatch watch_;
+    CStreamWatch back_watch_;
     std::uint64_t played_ms_ = 0;    // since the picture came
     std::uint64_t last_save_ms_ = 0; // of utility::time::GetAwakeTimeInMS, as the next one
     std::uint64_t last_time_ms_ = 0;
+    std::uint64_t first_fault_ms_ = 0;
     std::int64_t asleep_ms_ = 0; // how long the machine had slept when this was last looked at
     int back_lead_ms_ = 0;
-
-    // Patience is counted in looks, one a second: while a machine sleeps nobody looks, and nothing is late.
-    int looks_ = 0;
-    int last_progress_ = 0; // the look at that moment, as the next ones
-    int stream_start_ = 0;
-    int first_fault_ = 0;
-    int buffering_since_ = 0;
-    int buffering_ = 0;    // looks that it took until now
-    int buffered_ = 0;     // in hundredths of a percent
-    int way_to_ms_ = 0;    // the place that this is for
-    bool is_open_ = false; // the engine knows the film by now
-    int back_progress_ = 0;
 };

@@ -112,7 +112,7 @@ void CZimZimTryWatchEndWindow::RefreshLimitTime(std::int64_t seconds)
 void CZimZimTryWatchEndWindow::OnOfferEnded()
 {
     ShowOffer(false);
-    ShowByItself([this] { deaf_.Begin(); }); // the buttons have moved
+    ShowByItself([this] { HoldClicks(GetHWND()); }); // the buttons have moved
     if (CPlayerInterface* player = GetPlayerInterface())
         player->ClearVipDiscountOffer();
 }
@@ -121,14 +121,8 @@ void CZimZimTryWatchEndWindow::OnOfferEnded()
 
 LRESULT CZimZimTryWatchEndWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (deaf_.IsDeafTo(message))
-        return 0;
     const HWND player = hit_test_owner_ ? hit_test_owner_->GetHWND() : nullptr;
     switch (message) {
-    case WM_SHOWWINDOW:
-        if (wParam)
-            deaf_.Begin();
-        break;
     case WM_CLOSE:
         platform::DestroyWindow(GetHWND());
         return 0;

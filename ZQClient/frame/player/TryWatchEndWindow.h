@@ -42,7 +42,6 @@ private:
     void RefreshLimitTime(std::int64_t seconds);
     void OnOfferEnded();
 
-    CDeafAtFirst deaf_;
     int mode_;
     ui::Window* hit_test_owner_ = nullptr;
     bool is_complete_ = false;

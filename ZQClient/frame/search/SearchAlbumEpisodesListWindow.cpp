@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "uikit/controls/Button.h"
 

@@ -6,7 +6,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Digits.h"
@@ -39,12 +39,6 @@ void AddPage(CPages<SearchResultItem>& results, const search::SearchResultPage& 
     results.cursor = page.results.empty() ? "" : page.results.back().sort;
     results.Add(found, &SearchResultItem::id);
     results.has_more = !results.cursor.empty() && results.entries.size() < kMostResults;
-}
-
-bool OffersVip()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && !(login->IsLoggedIn() && login->IsVip());
 }
 
 bool PlayHotSearch(const search::HotSearchItem& item)
@@ -206,7 +200,7 @@ void CSearchPageWindow::LoadNextPage()
 void CSearchPageWindow::UpdateVipMarks()
 {
     for (bool is_first = true; CSearchAlbumBox * card : GetCards())
-        card->UpdateEpisodeCorners(std::exchange(is_first, false) && OffersVip(), LacksVip());
+        card->UpdateEpisodeCorners(std::exchange(is_first, false) && !IsViewerVip(), LacksVip());
 }
 
 std::vector<CSearchAlbumBox*> CSearchPageWindow::GetCards() const
@@ -224,7 +218,7 @@ const char* CSearchPageWindow::GetSection() const
 
 void CSearchPageWindow::ReportExposure() const
 {
-    if (!results_.entries.empty() && OffersVip()) {
+    if (!results_.entries.empty() && !IsViewerVip()) {
         PingbackModularExposureEvent offer;
         offer.modularName = kSearchVipOffer;
         offer.exposurePage = kSearchPageName;

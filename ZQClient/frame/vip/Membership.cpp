@@ -5,6 +5,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
@@ -41,7 +42,7 @@ constexpr char kHomePage[] = "首页";
 // Nobody else has signed in, and nothing has been bought.
 bool IsStill(const login::UserInfo& viewer)
 {
-    const login::UserInfo now = vip::GetViewer();
+    const login::UserInfo now = GetViewer();
     return now.userId == viewer.userId && now.userVipInfo == viewer.userVipInfo;
 }
 
@@ -172,6 +173,7 @@ void CMembership::ShowBanner()
                             }));
     }
     OnMainWindowShown(true);
+    HoldClicks(banner_);
     ReportReminder(kExpiryBanner);
 }
 
@@ -212,8 +214,8 @@ void CMembership::CheckVipDiscountNews()
         return shell_.finish_popup_source();
     SaveCounts();
     CDataCenter::GetInstance().RequestExpiredVipDiscountInfo(
-        token, ToWeakCallback(
-                   [this, viewer = vip::GetViewer()](const std::string& answer) { OnDiscountNews(answer, viewer); }));
+        token,
+        ToWeakCallback([this, viewer = GetViewer()](const std::string& answer) { OnDiscountNews(answer, viewer); }));
 }
 
 void CMembership::OnDiscountNews(const std::string& answer, const login::UserInfo& viewer)

@@ -7,6 +7,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
@@ -64,7 +65,7 @@ COpenOrders::COpenOrders() : orders_(CLocalData::GetInstance().LoadOrders())
 
 void COpenOrders::Add(const std::string& order_sn)
 {
-    const login::UserInfo viewer = vip::GetViewer();
+    const login::UserInfo viewer = GetViewer();
     orders_.push_back({.orderSn = order_sn,
                        .userId = viewer.userId,
                        .made = static_cast<std::int64_t>(vip::GetServiceTime()),
@@ -75,7 +76,7 @@ void COpenOrders::Add(const std::string& order_sn)
 
 void COpenOrders::DropDecided()
 {
-    std::erase_if(orders_, [this, viewer = vip::GetViewer()](const Order& order) {
+    std::erase_if(orders_, [this, viewer = GetViewer()](const Order& order) {
         const bool has_come = order.is_paid && HasNewTime(viewer, order);
         if (has_come)
             paid_until_ = viewer.userVipInfo.expireTime;
@@ -89,7 +90,7 @@ void COpenOrders::DropDecided()
 std::vector<Order> COpenOrders::GetViewersOwn() const
 {
     std::vector<Order> own = orders_;
-    std::erase_if(own, [viewer = vip::GetViewer().userId](const Order& order) { return order.userId != viewer; });
+    std::erase_if(own, [viewer = GetViewer().userId](const Order& order) { return order.userId != viewer; });
     return own;
 }
 
@@ -134,7 +135,7 @@ COpenOrders::Word COpenOrders::Learn(const std::string& order_sn, milliseconds a
 {
     const int state = pay::vip_pay_parser::IsVipPaySuccess(answer);
     const data::Worth worth = data::WorthOf(answer);
-    const login::UserInfo viewer = vip::GetViewer();
+    const login::UserInfo viewer = GetViewer();
     const auto order = std::ranges::find(orders_, order_sn, &Order::orderSn);
     const bool is_news = order != orders_.end() && order->userId == viewer.userId && !order->is_paid;
     if (state > 0 && !(is_news && IsTimeOver(viewer, *order))) {

@@ -1,6 +1,7 @@
 #include "ZQClient/frame/vip/VipDialog.h"
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/vip/VipService.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -20,7 +21,7 @@ void CVipDialog::InitWindow()
 
 void CVipDialog::WhenSomebodyElseSignsIn(std::function<void()> action)
 {
-    viewer_ = vip::GetViewer().userId;
+    viewer_ = GetViewer().userId;
     WhenViewerChanges(*this, [this, action = std::move(action)](const ViewerChange& change) {
         const std::uint64_t before = viewer_;
         if (change.now.userId)

@@ -11,13 +11,6 @@ void CVipExpiredRetainPopWnd::InitWindow()
     });
 }
 
-LRESULT CVipExpiredRetainPopWnd::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
-{
-    if (message == WM_SHOWWINDOW)
-        deaf_.Begin();
-    return deaf_.IsDeafTo(message) ? 0 : WindowImplBaseSysCmdCloseThis::HandleMessage(message, wParam, lParam);
-}
-
 LRESULT CVipExpiredRetainPopWnd::OnCloseRequest(UINT, WPARAM, LPARAM, bool&)
 {
     PostMessage(WM_CLOSE);

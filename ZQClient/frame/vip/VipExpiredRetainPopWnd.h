@@ -2,7 +2,6 @@
 
 #include <functional>
 
-#include "ZQClient/ui/windows/Uninvited.h"
 #include "uikit/core/WindowImplBase.h"
 
 // A banner at the foot of the main window: the membership has ended. Either button closes it.
@@ -16,10 +15,8 @@ public:
 
 private:
     void InitWindow() override;
-    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     LRESULT OnCloseRequest(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
     LRESULT OnClose(UINT message, WPARAM wParam, LPARAM lParam, bool& handled) override;
 
-    CDeafAtFirst deaf_;
     std::function<void()> on_renew_;
 };

@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
@@ -38,7 +39,7 @@ void CZimZimVIPMembershipCodeWindow::OnOpened()
 void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
 {
     may_be_added_ = true;
-    const std::uint64_t user = vip::GetViewer().userId;
+    const std::uint64_t user = GetViewer().userId;
     const auto on_answer = [this, user, alive = GetWeakFlag()](const std::string& answer) {
         std::wstring refusal_id;
         const int days = pay::vip_pay_parser::IsSubmitVipSuccess(answer, refusal_id);
@@ -51,7 +52,7 @@ void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
             vip::AwaitTime();
         if (alive.expired())
             return;
-        const bool is_own = vip::GetViewer().userId == user; // somebody else may have signed in
+        const bool is_own = GetViewer().userId == user; // somebody else may have signed in
         may_be_added_ = may_be_added && is_own;
         if (is_own)
             OnSubmitVipCodeResponse(days, refusal_id);

@@ -9,6 +9,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/frame/vip/OpenOrders.h"
@@ -112,7 +113,7 @@ LRESULT CZimZimVIPPayWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM l
 
 void CZimZimVIPPayWindow::UpdateUserInfo()
 {
-    const login::UserInfo user = vip::GetViewer();
+    const login::UserInfo user = GetViewer();
     head_tab_->SelectItem(IsViewerSignedIn() ? L"head_login" : L"head_unlogin");
     head_image_.Show(*head_, user.headImgUrl, L"login/tip/default_login_headimg_normal.png");
     nick_name_->SetText(user.nickName);
@@ -273,9 +274,9 @@ void CZimZimVIPPayWindow::LetPayRest(const wchar_t* text_id)
 
 void CZimZimVIPPayWindow::SendOrder(const pay::VipPrePayRequest& order)
 {
-    const auto on_answer = [this, buyer = vip::GetViewer().userId](const std::string& answer) {
+    const auto on_answer = [this, buyer = GetViewer().userId](const std::string& answer) {
         const auto cover = EndLoading();
-        if (vip::GetViewer().userId == buyer)
+        if (GetViewer().userId == buyer)
             OnPayUrlResponse(answer);
     };
     CDataCenter::GetInstance().RequestVipPrePay(GetViewerToken(), order, loading_->ToWeakCallback(on_answer));

@@ -9,6 +9,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/LoginStruct.h"
@@ -49,12 +50,6 @@ struct StockRequest {
 std::uint64_t GetServiceTime()
 {
     return CNetManager::GetInstance().GetHttpClient().GetServerTime();
-}
-
-login::UserInfo GetViewer()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login ? login->GetUserInfo() : login::UserInfo();
 }
 
 std::chrono::milliseconds GetAddedTime(const ViewerChange& change)

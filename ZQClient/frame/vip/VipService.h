@@ -18,7 +18,6 @@ struct UserInfo;
 namespace vip {
 
 std::uint64_t GetServiceTime(); // milliseconds; 0 while it is unknown
-login::UserInfo GetViewer();    // without an id: nobody
 
 // What a payment or a code has added to the membership; 0 when nothing, or when somebody else has signed in.
 std::chrono::milliseconds GetAddedTime(const ViewerChange& change);

@@ -61,7 +61,7 @@ void CZimZimVIPSubscriptionMgrWindow::OnSubCancelResponse(const std::string& ans
         if (worth == data::Worth::Good)
             std::erase_if(goods, [&](const pay::SubscribedGoods& one) { return one.signNo == sign_no; });
         if (waiting.expired())
-            ShowByItself([this] { HoldClicks(); });
+            ShowByItself([this] { HoldClicks(GetHWND()); });
         SetSubscribedGoods(std::move(goods));
     };
     show(goods_);

@@ -1,8 +1,5 @@
 #include "ZQClient/ui/cards/CardActions.h"
 
-#include <algorithm>
-#include <limits>
-
 #include "ZQClient/core/Constants.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
@@ -34,12 +31,20 @@ Event MakeClickEvent(const CCustomBaseBox& card)
     return event;
 }
 
-} // namespace
-
-int StartOf(const channel::HistoryAlbumStruct& record)
+// Gives the uuid of the play, or nothing without a player.
+std::string Resume(const PlaySourceInfo& source, const std::string& content_id, int category,
+                   const channel::HistoryAlbumStruct& place)
 {
-    return std::clamp(record.progress, 0, std::numeric_limits<int>::max() / 1000) * 1000;
+    CPlayerInterface* player = NeedPlayer();
+    if (!player)
+        return {};
+    const std::string uuid = utility::uuid::GenerateGUID();
+    player->PlayFromHistory(content_id, category, place.contentEpisodeId, uuid, source, place.ProgressMs(),
+                            static_cast<float>(place.rate), kQualityChosenHere);
+    return uuid;
 }
+
+} // namespace
 
 channel::HistoryAlbumStruct FindPlace(std::uint64_t content_id, const channel::HistoryAlbumStruct& told)
 {
@@ -54,12 +59,10 @@ std::string StartPlaying(const PlaySourceInfo& source, const CardContent& conten
     if (!player || content.id == 0)
         return {};
     const std::string id = std::to_string(content.id);
+    if (!place.contentEpisodeId.empty())
+        return Resume(source, id, content.category, place);
     const std::string uuid = utility::uuid::GenerateGUID();
-    if (place.contentEpisodeId.empty())
-        player->Play(id, content.category, uuid, source, 0);
-    else
-        player->PlayFromHistory(id, content.category, place.contentEpisodeId, uuid, source, StartOf(place),
-                                static_cast<float>(place.rate), kQualityChosenHere);
+    player->Play(id, content.category, uuid, source, 0);
     return uuid;
 }
 
@@ -77,14 +80,7 @@ std::string StartEpisode(const PlaySourceInfo& source, const CardContent& conten
 
 std::string StartFromHistory(const PlaySourceInfo& source, const std::string& content_id, int category)
 {
-    CPlayerInterface* player = NeedPlayer();
-    if (!player)
-        return {};
-    const std::string uuid = utility::uuid::GenerateGUID();
-    const channel::HistoryAlbumStruct place = FindPlace(data::WholeNumber(content_id));
-    player->PlayFromHistory(content_id, category, place.contentEpisodeId, uuid, source, StartOf(place),
-                            static_cast<float>(place.rate), kQualityChosenHere);
-    return uuid;
+    return Resume(source, content_id, category, FindPlace(data::WholeNumber(content_id)));
 }
 
 bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content, const channel::HistoryAlbumStruct& told)
@@ -100,15 +96,14 @@ bool PlayOnClick(const CCustomBaseBox& card, const CardContent& content, const c
 
 bool ResumeOnClick(const CCustomBaseBox& card, const channel::HistoryAlbumStruct& shown)
 {
-    CPlayerInterface* player = NeedPlayer();
-    if (!player || shown.contentId.empty() || shown.contentEpisodeId.empty())
+    if (shown.contentId.empty() || shown.contentEpisodeId.empty())
         return false;
     const channel::AlbumStruct album = channel::historyparser::MakeHistoryAlbum(shown);
     const channel::HistoryAlbumStruct record = FindPlace(album.id, shown);
-    const std::string uuid = utility::uuid::GenerateGUID();
     const PlaySourceInfo source = card.GetSource(album.title);
-    player->PlayFromHistory(record.contentId, record.category, record.contentEpisodeId, uuid, source, StartOf(record),
-                            static_cast<float>(record.rate), kQualityChosenHere);
+    const std::string uuid = Resume(source, record.contentId, record.category, record);
+    if (uuid.empty())
+        return false;
     pingback::SendVideoPlayClick(uuid, source.title, record.contentId, record.category, source);
     if (album.id != 0)
         ReportContentClick(card, {static_cast<std::uint64_t>(album.id), album.category, album.title});

@@ -33,8 +33,6 @@ std::string StartEpisode(const PlaySourceInfo& source, const CardContent& conten
 // As from the history also when that knows nothing of it.
 std::string StartFromHistory(const PlaySourceInfo& source, const std::string& content_id, int category);
 
-int StartOf(const channel::HistoryAlbumStruct& record); // in milliseconds, whatever the service has told
-
 // Only tells that the card was clicked.
 void ReportContentClick(const CCustomBaseBox& card, const CardContent& content);
 

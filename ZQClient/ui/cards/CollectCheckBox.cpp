@@ -9,6 +9,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/ModalParentWindow.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
@@ -23,13 +24,6 @@ namespace {
 
 constexpr int kIconSize = 24;
 constexpr int kIconRoom = 28; // with the gap to the caption
-
-// 0: nobody is signed in.
-std::uint64_t CurrentUser()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() ? login->GetUserInfo().userId : 0;
-}
 
 // Beside a film stand a dozen hearts, which all ask after a sign-in. They go one by one: whatever the viewer does next
 // would wait behind all of them.
@@ -66,7 +60,7 @@ void BaseCollectCheckBox::SetCollectState(const std::string& content_id, int cat
     question_.Cancel();
     content_id_ = content_id;
     category_ = category;
-    if (!HasContent() || CurrentUser() == 0)
+    if (!HasContent() || GetViewer().userId == 0)
         return SetVisible(false);
     SetEnabled(true);
     SetVisible(true);
@@ -85,13 +79,13 @@ void BaseCollectCheckBox::RefreshCollectState()
     question_.Cancel();
     if (!HasContent())
         return;
-    if (CurrentUser() == 0)
+    if (GetViewer().userId == 0)
         return SetVisible(false);
     SetEnabled(false);
     questions.push_back(question_.ToWeakCallback([this] {
         const CDataCenter::AnswerCallback show =
             question_.ToWeakCallback([this](const std::string& answer) { OnIsCollectedResponse(answer); });
-        CDataCenter::GetInstance().RequestIsFavorites(GetViewerToken(), {content_id_, category_, CurrentUser()},
+        CDataCenter::GetInstance().RequestIsFavorites(GetViewerToken(), {content_id_, category_, GetViewer().userId},
                                                       [show](const std::string& answer) {
                                                           show(answer);
                                                           OnAnswered();
@@ -105,7 +99,7 @@ void BaseCollectCheckBox::RefreshCollectState()
 
 void BaseCollectCheckBox::Selected(bool, bool)
 {
-    if (CurrentUser() == 0)
+    if (GetViewer().userId == 0)
         return OpenLogin();
     SetEnabled(false);
     const std::string token = GetLoginInterface()->GetToken();

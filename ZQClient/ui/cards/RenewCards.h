@@ -6,13 +6,13 @@
 
 #include "uikit/controls/Box.h"
 
-// Brings the cards of a box in line with a list of records. What shows a record already stays the same card, so that its
-// poster, the mouse and the focus stay with it.
+// Brings the cards of a box in line with a list of records. What shows a record already stays the same card, so that
+// its poster, the mouse and the focus stay with it.
 //
 //     const auto shows = [](const CAlbumBox& card, const auto& album) { return card.GetAlbum().id == album.id; };
 //     const auto fill = [](CAlbumBox& card, const auto& album) { card.SetAlbumData(album); };
 //     if (RenewCards<CAlbumBox>(*row, albums, shows, [] { return new CAlbumBox; }, fill))
-//         HoldClicks();
+//         HoldClicks(GetHWND());
 //
 // True when another card stands now where one stood, or `fill` says so of what is in a card.
 template <class Card, class Records, class Shows, class Make, class Fill>

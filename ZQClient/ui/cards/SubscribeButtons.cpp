@@ -68,7 +68,7 @@ void CSubscribeButtons::Show(const CardContent& content, bool is_subscribed, con
     if (!subscribe_)
         return;
     for (ui::Button* button : {subscribe_, un_subscribe_})
-        button->SetEnabled(true); // an answer that is awaited is about another title
+        button->SetEnabled(true); // they may be off for the title before
     ShowState();
 }
 

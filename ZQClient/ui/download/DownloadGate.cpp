@@ -2,6 +2,7 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/pay/VipPayStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
@@ -24,7 +25,7 @@ void StartPurchase(DownloadGate place, const std::function<void()>& action)
     }
     pingback::SendButtonClick(click);
     const auto after = [action](HWND&) {
-        if (CLoginInterface* login = GetLoginInterface(); login && login->IsVip())
+        if (IsViewerVip())
             action();
     };
     main->RequestZimZimVIPPayWndInfo(nullptr, click, {}, after, {}, {});

@@ -6,7 +6,7 @@
 #include "ZQClient/core/Constants.h"
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/PlayerInterface.h"
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/player/DanmuTracks.h"
@@ -362,7 +362,7 @@ void CPlayerCtrlBox::TogglePopup(ui::Box& popup, ui::Control& button)
     popup_button_ = &button;
     popup.SetVisible(true);
     PlacePopup();
-    if (!button.IsFocused()) // which only the keyboard gives it
+    if (!button.IsFocused()) // opened with the mouse
         return;
     const auto chosen = std::ranges::find_if(
         popup.GetItems(), [](ui::Control* choice) { return choice->GetUIAProvider()->IsToggledOn(); });

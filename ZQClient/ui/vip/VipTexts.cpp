@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "ZQClient/core/Language.h"
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/data/pay/VipGoodsStruct.h"

@@ -45,7 +45,7 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
     Place(GetContentRect(covered_));
     below_.Watch(covered_, [this] { Place(GetContentRect(covered_)); });
     ShowWindow();
-    HoldClicks();
+    HoldClicks(GetHWND());
     platform::SetFocus(GetHWND());
     OnOpened();
     if (!IsUninvited()) // which would otherwise put Enter on a button

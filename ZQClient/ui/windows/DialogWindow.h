@@ -16,7 +16,7 @@ class CWindowCover;
 //     (new CNewsWindow(item))->Open(nullptr, ToWeakCallback([this](int result) { ... }));
 //
 // A button named "close", "close_btn" or "wnd_close", Esc and the desktop's wish to close all lead to OnCloseWish.
-class CDialogWindow : public CHoldsClicks<ui::WindowImplBaseSysCmdCloseThis> {
+class CDialogWindow : public ui::WindowImplBaseSysCmdCloseThis {
 public:
     enum Result { Accepted = 0, Cancelled = 1 }; // a window may have further ones of its own
     using OnResult = std::function<void(int result)>;

@@ -156,23 +156,8 @@ bool MayGo(const ui::UiRect& place)
     return true;
 }
 
-// Nothing begins for a window that the viewer has asked for, or that comes back with its owner.
-void CDeafAtFirst::Begin()
+void HoldClicks(HWND window)
 {
-    if (IsUninvited())
-        until_ = std::chrono::steady_clock::now() + kDeafFor;
-}
-
-bool CDeafAtFirst::IsDeafTo(UINT message) const
-{
-    switch (message) {
-    case WM_KEYDOWN:
-    case WM_CHAR:
-    case WM_LBUTTONDOWN:
-    case WM_LBUTTONDBLCLK:
-    case WM_POINTERDOWN:
-        return std::chrono::steady_clock::now() < until_;
-    default:
-        return false;
-    }
+    if (IsUninvited() && platform::IsWindowVisible(window))
+        ui::Window::FromHandle(window)->BeDeafFor(kDeafFor);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <functional>
 
 #include "platform/window/Types.h"
@@ -47,35 +46,7 @@ void EndAfter(ui::Window& window, int milliseconds, std::function<void()> end);
 void EndByItself(ui::Window& window, std::function<void()> end);
 bool MayGo(const ui::UiRect& place); // for a part of a window, which asks again
 
-// For half a second after it has come by itself a window hears no click and no key: they were on their way to what was
-// there before.
-class CDeafAtFirst {
-public:
-    void Begin();
-    bool IsDeafTo(UINT message) const;
-
-private:
-    std::chrono::steady_clock::time_point until_;
-};
-
-// A window in which things come, go or change places by themselves: what is there then must not come under a click that
-// was on its way to something else.
-template <class Window>
-class CHoldsClicks : public Window {
-protected:
-    using Window::Window;
-
-    void HoldClicks()
-    {
-        if (platform::IsWindowVisible(this->GetHWND()))
-            deaf_.Begin();
-    }
-
-    LRESULT HandleMessage(UINT message, WPARAM wParam, LPARAM lParam) override
-    {
-        return deaf_.IsDeafTo(message) ? 0 : Window::HandleMessage(message, wParam, lParam);
-    }
-
-private:
-    CDeafAtFirst deaf_;
-};
+// What comes, goes or changes places by itself must not come under a click that was on its way to something else. A
+// window in which that has just happened, or which has just opened, hears no click and no key for half a second.
+// Nothing happens when the viewer asked for it.
+void HoldClicks(HWND window);

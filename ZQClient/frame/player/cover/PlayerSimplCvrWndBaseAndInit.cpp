@@ -132,7 +132,7 @@ void CPlayerSimplCvrWndBaseAndInit::SetWindowMode(int display_mode)
     UpdateMode();
     const ui::Control* focus = GetFocusControl();
     if (!ui::AccessibilityBridge::IsHeard() || (focus && !focus->IsVisible()))
-        SetFocusControl(nullptr); // the bars would stay for it
+        SetFocusControl(nullptr); // bars that hold the focus never hide
     WakeBars();
 }
 

@@ -109,7 +109,7 @@ void CPlayerSimplCvrWndPlayCtrl::BeginPlay(bool is_online)
         return;
     ForgetPress();
     pressed_keys_.clear();
-    deaf_.Begin();
+    HoldClicks(GetHWND());
     notice_->SetVisible(false);
     skip_tip_->SetMarks({});
     controls_->ShowSubtitleButton(false);
@@ -222,7 +222,7 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyDown(int key)
 {
     last_key_ms_ = utility::time::GetTickCountInMS();
     CPlayerInterface* player = GetPlayerInterface();
-    if (deaf_.IsDeafTo(WM_KEYDOWN))
+    if (IsDeaf())
         return true;
     if (!is_complete_ || !player || IsKeyOfFocus(static_cast<WPARAM>(key)))
         return false;
@@ -298,8 +298,6 @@ bool CPlayerSimplCvrWndPlayCtrl::OnPlayerKeyUp(int key)
 
 LRESULT CPlayerSimplCvrWndPlayCtrl::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (deaf_.IsDeafTo(message))
-        return 0;
     const int key = static_cast<int>(wParam);
     switch (message) {
     case WM_KEYDOWN:

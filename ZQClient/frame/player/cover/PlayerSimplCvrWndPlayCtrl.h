@@ -67,7 +67,6 @@ private:
     ui::Box* speed_tip_ = nullptr;
     ui::Label* speed_tip_text_ = nullptr;
 
-    CDeafAtFirst deaf_;
     std::set<int> pressed_keys_; // that mean the film; they act when they are let go
     float rate_before_ = 0;      // while a held key plays faster
     std::uint64_t last_key_ms_ = 0;

@@ -5,7 +5,7 @@
 
 #include "ZQClient/core/Language.h"
 #include "ZQClient/core/PlayerInterface.h"
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/EpisodeTexts.h"
 #include "ZQClient/ui/cards/CollectCheckBox.h"
@@ -239,7 +239,7 @@ void CPlayerSidebarWindow::ScrollToPlayingEpisode()
 
 void CPlayerSidebarWindow::SetPlayingEpisode(const std::string& episode_id)
 {
-    deaf_.Begin();
+    HoldClicks(GetHWND()); // the list scrolls
     const std::string before = std::exchange(playing_episode_id_, episode_id);
     if (!is_complete_ || episode_list_->GetCount() == 0)
         return;

@@ -1,7 +1,7 @@
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 
 #include "ZQClient/core/LoginInterface.h"
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/frame/player/PlayerWndBaseAndInit.h"
@@ -278,8 +278,6 @@ LRESULT CPlayerSidebarWindow::OnNcHitTest(UINT message, WPARAM wParam, LPARAM lP
 
 LRESULT CPlayerSidebarWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
 {
-    if (deaf_.IsDeafTo(message))
-        return 0;
     const HWND cover = platform::GetParent(GetHWND());
     switch (message) {
     case WM_MOUSEACTIVATE:

@@ -91,7 +91,6 @@ private:
 
     bool is_complete_ = false;
     channel::DramaDetailStruct drama_detail_;
-    CDeafAtFirst deaf_; // another episode scrolls the list
     std::string playing_episode_id_;
     int active_panel_ = PANEL_SELECTOR;
     bool is_selector_mode_ = true; // else the album is yet to come

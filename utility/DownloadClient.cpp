@@ -239,7 +239,7 @@ bool Transfer::JudgeStatus(const Answer& answer)
         status_ = 0;
         return Fail(DownloadError::BadStatus, "a web page in its place");
     }
-    if (status_ == 302) {
+    if (status_ == 301 || status_ == 302 || status_ == 303 || status_ == 307 || status_ == 308) {
         location_ = answer.Field(http::field::location);
         last_failure = "redirected too often"; // unless another request follows
         return location_.empty() && Fail(DownloadError::NoLocation, "redirected to nowhere");

@@ -31,6 +31,15 @@ constexpr std::size_t kHeaderLimit = 8192;
 constexpr std::size_t kBufferLimit = 64 * 1024; // a chunk's own header, or the fields behind the body, have no other
 constexpr std::size_t kBodyLimit = 8 * 1024 * 1024;
 
+// Servers and proxies write names in their own case. These are looked for.
+std::string NameOf(boost::beast::string_view name)
+{
+    for (const char* known : {"currentTime", "ecy", "UM_Event_Country"})
+        if (boost::beast::iequals(name, known))
+            return known;
+    return std::string(name);
+}
+
 // The request as a curl command; POST writes its body behind it.
 std::string CurlCommand(const std::string& method, const std::string& url, const Headers& headers)
 {
@@ -132,7 +141,7 @@ HttpResponse CHttpClient::Send(const Request& request, std::string* error)
         HttpResponse response;
         response.status = static_cast<std::int32_t>(answer.result_int());
         for (const auto& field : answer)
-            response.headers[std::string(field.name_string())] = std::string(field.value());
+            response.headers[NameOf(field.name_string())] = std::string(field.value());
         response.body = boost::beast::iequals(answer[http::field::content_encoding], "gzip") && !answer.body().empty()
                             ? Unpacked(answer.body())
                             : std::move(answer.body());

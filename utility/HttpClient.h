@@ -15,7 +15,7 @@ using Headers = std::map<std::string, std::string>;
 
 struct HttpResponse {
     std::int32_t status = 0; // 0: the request failed
-    Headers headers;         // named as received
+    Headers headers;         // named as received, but for those that we look for
     std::string body;
 };
 

@@ -59,7 +59,11 @@ FormAnswer ParseQrCodeState(const std::string& answer, bool& is_granted)
 {
     is_granted = false;
     return Read("login::ParseQrCodeState", answer, [&](const JsonValue& data) {
-        is_granted = data.is_object();
+        // While it waits a service may send a status, or a token that is null.
+        for (const char* name : {"token", "jwtToken"}) {
+            const JsonValue* token = data.is_object() ? data.get_object().if_contains(name) : nullptr;
+            is_granted = is_granted || (token && token->is_string() && !token->get_string().empty());
+        }
         return true;
     });
 }

@@ -1,5 +1,6 @@
 #include "ZQClient/frame/account/LoginTipWindow.h"
 
+#include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/ui/vip/OpenPurchase.h"
@@ -27,6 +28,7 @@ void CLoginTipWindow::InitWindow()
         Hide();
         GetLoginInterface()->Logout(false, true);
     });
+    WhenViewerChanges(*this, [this] { UpdateUserInfo(page_, channel_, section_); });
 }
 
 void CLoginTipWindow::UpdateUserInfo(const std::string& page, const std::string& channel, const std::string& section)

@@ -147,9 +147,9 @@ void CLoginWindow::Listen()
     };
     listen(EVENT_ID_REGISTER_LOGIN_SUCCEEDED,
            [this](void* answer) { OnRegisterLoginSucceeded(*static_cast<const std::string*>(answer)); });
-    listen(EVENT_ID_USER_INFO_UPDATED, [this](void*) {
+    listen(EVENT_ID_USER_INFO_UPDATED, [this](void* why_not) {
         if (GetLoginInterface()->IsUserInfoUnreachable())
-            SayNoConnection();
+            SayNoConnection(static_cast<const wchar_t*>(why_not));
         else
             OnUserInfoFailed();
     });

@@ -8,6 +8,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/ViewerVip.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/frame/account/AccountMgrWindow.h"
 #include "ZQClient/frame/account/CollectModuleWindow.h"
@@ -275,8 +276,11 @@ void CPersonalCenterWindow::OnSignedOut()
 void CPersonalCenterWindow::OnViewerHere()
 {
     CModuleWindow* window = modules_[MODULE_HISTORY].window;
-    if (window && history::IsSyncDue())
+    if (window && history::IsSyncDue()) {
         window->Refresh(false, false);
+        if (LacksVip()) // they may have bought it on a phone
+            RefreshViewer(false);
+    }
     if (CModuleWindow* shown = Shown())
         shown->Renew();
 }

@@ -78,8 +78,10 @@ void CRegisterWindow::SendCode()
 void CRegisterWindow::OnSendEmailRegisterCodeResponse(const std::string& text)
 {
     const login::FormAnswer answer = login::JudgeFormAnswer("CRegisterWindow::OnSendEmailRegisterCodeResponse", text);
+    if (answer.good && email_box_->IsVisible()) // a further code may be typed by now
+        ShowStep(1);
     if (answer.good)
-        return ShowStep(1);
+        return;
     StopCountDown();
     ComplainOf(answer, email_edit_);
 }

@@ -2,6 +2,7 @@
 
 #include <glog/logging.h>
 
+#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -38,7 +39,7 @@ constexpr std::uint64_t kUserInfoLasts = 24 * kHalfHour;
 
 constexpr auto kLongestSignOut = 3s;
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
-constexpr auto kBeforeNextTry = 200ms;
+constexpr std::chrono::milliseconds kLongestPause = 1600ms; // between two tries
 constexpr auto kBeforeLaterTry = 11s;            // when the viewer of the last run is still unknown
 constexpr std::uint64_t kRenewalPatience = 5000; // then the stored token has to do
 constexpr int kLoginPatience = 9000;             // less than the login window has
@@ -237,15 +238,17 @@ void CMainFrameLoginAndVip::OnRefused()
 }
 
 void CMainFrameLoginAndVip::RequestUserInfo(const std::string& token, std::uint64_t until,
-                                            std::function<void(const std::string& answer)> then)
+                                            std::function<void(const std::string& answer)> then,
+                                            std::chrono::milliseconds pause)
 {
     question_.Cancel();
-    const auto ask_again = question_.ToWeakCallback([=, this] { RequestUserInfo(token, until, then); });
+    const auto ask_again = question_.ToWeakCallback(
+        [=, this] { RequestUserInfo(token, until, then, std::min(2 * pause, kLongestPause)); });
     CDataCenter::GetInstance().RequestUserInfo(
         token, question_.ToWeakCallback([=, this](const std::string&, const std::string& answer) {
             const bool is_missing = data::WorthOf(answer) == data::Worth::Missing;
             if (is_missing && GetAwakeTimeInMS() < until)
-                return nbase::PostDelayedTaskToThread(uthread::UI, ask_again, kBeforeNextTry);
+                return nbase::PostDelayedTaskToThread(uthread::UI, ask_again, pause);
             question_.Cancel();
             SetUserInfoReachable(!is_missing);
             then(answer);
@@ -390,7 +393,7 @@ void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& answer)
                    << (answer.empty() ? "return empty." : "parsed failed.");
         last_login_ = {};
         UpdateLoginButton();
-        CEventBus::Instance().NotifyNumber(EVENT_ID_USER_INFO_UPDATED, 0);
+        CEventBus::Instance().Notify(EVENT_ID_USER_INFO_UPDATED, const_cast<wchar_t*>(data::WhyNot(answer)));
         return;
     }
     WithViewer([](Viewer& viewer) { viewer.stored_token.clear(); });
@@ -563,6 +566,7 @@ void CMainFrameLoginAndVip::ShowLoginTipWindow()
     else
         login_tip_->UpdateUserInfo("主页", std::to_string(page), GetPageName(page, 0));
     login_tip_->ShowUnder(*main_login_btn_);
+    RefreshViewer(false); // somebody may have paid on a phone
 }
 
 void CMainFrameLoginAndVip::HideLoginTipWindow()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <mutex>
 
@@ -82,7 +83,8 @@ private:
     void OnTokenRefreshed(const std::string& answer);
     // Asks whose token it is, and again until that time while nothing good comes. A later question takes its place.
     void RequestUserInfo(const std::string& token, std::uint64_t until,
-                         std::function<void(const std::string& answer)> then);
+                         std::function<void(const std::string& answer)> then,
+                         std::chrono::milliseconds pause = std::chrono::milliseconds(200)); // before the next try
     void OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer);
     void OnLoginWindowSucceeded(const login::LoginInfo& info);
     void ForgetLogin();

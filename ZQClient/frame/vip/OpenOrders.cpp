@@ -94,13 +94,18 @@ std::vector<Order> COpenOrders::GetViewersOwn() const
     return own;
 }
 
+bool COpenOrders::IsTimeOnItsWay() const
+{
+    return std::ranges::count(GetViewersOwn(), true, &Order::is_paid) > 0;
+}
+
 void COpenOrders::Ask(std::function<void(Word word)> on_word)
 {
     DropDecided();
     const std::vector<Order> own = GetViewersOwn();
     if (own.empty())
         return on_word(NotPaid);
-    if (std::ranges::count(own, true, &Order::is_paid)) {
+    if (IsTimeOnItsWay()) {
         vip::AwaitTime();
         return on_word(Paid);
     }

@@ -25,6 +25,7 @@ public:
     void Add(const std::string& order_sn); // the viewer's; before its code shows
     // At once unless the service has to be asked. Paid: the time of an order is on its way, or nobody knew of it yet.
     void Ask(std::function<void(Word word)> on_word);
+    bool IsTimeOnItsWay() const; // the viewer has paid, and the account does not tell of it yet
     const wchar_t* WhyUnknown() const { return why_unknown_; } // the last time: a language id
 
 private:

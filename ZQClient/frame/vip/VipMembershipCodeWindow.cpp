@@ -63,6 +63,8 @@ void CZimZimVIPMembershipCodeWindow::OnRedeemClicked()
 
 void CZimZimVIPMembershipCodeWindow::OnViewerChanged(const ViewerChange& change)
 {
+    if (change.IsOtherViewer() && change.now.userId)
+        field_->ClearError(); // that the sign-in has ended
     const auto days = std::chrono::round<std::chrono::days>(vip::GetAddedTime(change));
     if (may_be_added_ && !HasEnded() && days.count() > 0)
         OnSubmitVipCodeResponse(static_cast<int>(days.count()), {});

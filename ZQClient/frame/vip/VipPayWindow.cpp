@@ -118,6 +118,8 @@ void CZimZimVIPPayWindow::UpdateUserInfo()
     head_image_.Show(*head_, user.headImgUrl, L"login/tip/default_login_headimg_normal.png");
     nick_name_->SetText(user.nickName);
     ShowVipState(*vip_badge_, *vip_time_, user.userVipInfo);
+    if (COpenOrders::GetInstance().IsTimeOnItsWay()) // whoever comes back from the phone has missed the toast
+        vip_time_->SetTextId(kPaid);
 }
 
 void CZimZimVIPPayWindow::OnViewerChanged(const ViewerChange& change)
@@ -319,6 +321,7 @@ void CZimZimVIPPayWindow::OnPaid()
 {
     has_paid_ = true;
     loading_.reset(); // no code comes for a click before the news
+    UpdateUserInfo();
     ShowToast(kPaid, {}, kResultToastMs);
     LetPayRest(kPaid); // whoever is about to click has not read it yet
 }

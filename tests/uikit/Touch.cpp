@@ -44,6 +44,9 @@ TEST_CASE("A tap clicks, a stroke scrolls and clicks nothing, and a slider follo
             CHECK(WaitUntil([&] { return clicks > 0; }));
             desktop::RunFor(100);
             CHECK(clicks == 1);
+            glass.Tap(tip, {303, y + 6}); // a double tap is one tap
+            desktop::RunFor(700);
+            CHECK(clicks == 1);
         }
     }
     glass.Stroke(TouchScreen::Finger, {110, 120}, {300, 135});

@@ -524,7 +524,7 @@ bool RichEdit::OnKey(EventArgs& event)
 
 void RichEdit::SendMouse(UINT message, const EventArgs& event)
 {
-    const CPoint point = CPoint(PointFromLParam(event.lParam)) + GetScrollOffset();
+    const CPoint point = event.mouse_point + GetScrollOffset(); // a finger's lParam has its place on the screen
     TxSendMessage(message, event.wParam, MAKELPARAM(point.x, point.y));
 }
 

@@ -13,6 +13,7 @@
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Dialogs.h"
 #include "platform/window/Window.h"
+#include "uikit/core/UiResources.h"
 #include "utility/String.h"
 
 CDialogWindow::CDialogWindow() = default;
@@ -57,7 +58,10 @@ void CDialogWindow::Place(const ui::UiRect& below)
 {
     const ui::UiRect screen = platform::MonitorFromWindow(covered_).work_area;
     const ui::UiRect shadow = GetShadowCorner();
-    const ui::CPoint corner = screen.PlaceInside(GetContentRect(GetHWND()).GetSize(), below.GetCenter());
+    const ui::CSize size = GetContentRect(GetHWND()).GetSize();
+    ui::CPoint corner = screen.PlaceInside(size, below.GetCenter());
+    if (size.cx > screen.GetWidth() && !ui::UiResources::IsRightToLeft())
+        corner.x = screen.right - size.cx; // the buttons that pay and close are at its end
     platform::SetWindowPos(GetHWND(), nullptr, corner.x - shadow.left, corner.y - shadow.top, 0, 0,
                            SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }

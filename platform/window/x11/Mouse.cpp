@@ -15,8 +15,7 @@ using namespace x11;
 namespace {
 
 constexpr Time SlowClickTime = 600; // of the slowest hand
-constexpr int DoubleClickDistance = 4;
-constexpr int SlowClickDistance = 10;
+constexpr int ClickDistance = 10;   // that an unsteady hand moves between two clicks in the same place
 constexpr int HoverDistance = 4;
 constexpr int LateFor = 500; // milliseconds
 constexpr int WheelNotch = 120;
@@ -37,6 +36,7 @@ struct Click {
     POINT place;
     bool is_second = false;
 } last_click;
+unsigned leading = 0;  // the button that was pressed first; what a hand presses along with it does nothing
 bool is_stray = false; // the button that is held
 bool is_quick = false; // it followed another press at once
 
@@ -114,9 +114,13 @@ bool IsTooLate(POINT press)
 UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
 {
     const bool left = event.button == Button1;
+    if (event.type == ButtonPress && !(event.state & (Button1Mask | Button2Mask | Button3Mask)))
+        leading = event.button;
+    if (event.button != leading)
+        return WM_NULL;
     if (event.type == ButtonPress) // a slow hand holds the button, and what it clicks on acts when it lets go
         is_quick = FollowsLastClick(event, last_click.released, std::max(SlowClickTime, GetServer().double_click_time),
-                                    SlowClickDistance);
+                                    ClickDistance);
     else
         last_click.released = event.time;
     if (event.button == Button2)
@@ -134,7 +138,7 @@ UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
     // With the first click a window has closed or another one opened there. Nobody has chosen what lies there now.
     const bool is_same_window = last_click.window == record->handle;
     const bool again = is_same_window && !last_click.is_second &&
-                       FollowsLastClick(event, last_click.time, GetServer().double_click_time, DoubleClickDistance);
+                       FollowsLastClick(event, last_click.time, GetServer().double_click_time, ClickDistance);
     is_stray = is_quick && !is_same_window;
     if (is_stray) {
         last_click.time = last_click.released = event.time; // whoever goes on clicking has not looked yet

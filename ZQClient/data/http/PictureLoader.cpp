@@ -24,6 +24,7 @@ constexpr int kTries = 6;
 constexpr int kTriesOfRefused = 2;
 constexpr auto kBeforeNextTry = 100ms;
 constexpr std::uint64_t kRest = 30'000;   // milliseconds
+constexpr std::uint64_t kOneLook = 250;
 constexpr std::uint64_t kSlowTry = 2'500; // no other follows it at once: that would hold up the others
 
 void ReportFailure(const std::string& url)
@@ -74,6 +75,7 @@ void PictureLoader::Load(const std::string& url, const std::wstring& path, Callb
         return callback(false);
 
     const auto [picture, is_new] = wanted_.try_emplace(path, Picture{url});
+    picture->second.asked_at = utility::time::GetTickCountInMS();
     picture->second.waiting.push_back(std::move(callback));
     if (!is_new)
         return;
@@ -128,8 +130,11 @@ bool PictureLoader::IsResting(const std::wstring& path) const
 void PictureLoader::FetchNext()
 {
     while (fetching_ < kAtOnce && !queue_.empty()) {
-        const std::wstring path = queue_.front();
-        queue_.pop_front();
+        // Who scrolls on looks at what was asked for last, and there in the order of the cards.
+        const auto next = std::ranges::max_element(
+            queue_, {}, [this](const std::wstring& queued) { return wanted_.at(queued).asked_at / kOneLook; });
+        const std::wstring path = *next;
+        queue_.erase(next);
         Picture& picture = wanted_.at(path);
         if (std::ranges::all_of(picture.waiting, [](const Callback& callback) { return nbase::IsExpired(callback); })) {
             wanted_.erase(path);

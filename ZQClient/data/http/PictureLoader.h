@@ -36,6 +36,7 @@ private:
         std::vector<Callback> waiting;
         int failures = 0;
         std::uint64_t try_began = 0;
+        std::uint64_t asked_at = 0; // last
     };
 
     struct Source { // of a file that has been handed out

@@ -14,6 +14,7 @@
 #include "ZQClient/ui/cards/HotSearchBoxes.h"
 #include "ZQClient/ui/cards/SearchAlbumBox.h"
 #include "ZQClient/ui/windows/Skin.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "utility/String.h"
 
 using search::SearchResultItem;
@@ -274,6 +275,8 @@ void CSearchPageWindow::ShowRelatedSearches(const std::string& answer)
         });
     }
     related_box_->SetVisible(related_items_->GetCount() > 0);
+    if (hot_search_box_->IsVisible()) // the hot searches have made room for them
+        platform::IgnorePresses(GetScreenRect(*hot_search_box_));
 }
 
 void CSearchPageWindow::AddHotSearchItems()

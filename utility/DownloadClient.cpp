@@ -142,6 +142,7 @@ private:
     bool ReceiveBody(Answer& answer);
     bool Store(const char* data, std::size_t size);
     bool Sync();
+    void Delete();
     bool ReportProgress();
 
     const Job job_;
@@ -225,7 +226,7 @@ bool Transfer::Run()
     if (file_ && downloaded_ > 0) // it was cut, or stopped
         Sync();
     if (file_ && is_new_file_ && downloaded_ == 0)
-        unlink(string::ws2s(job_.path).c_str()); // nobody shall take the empty file for a download
+        Delete(); // nobody shall take the empty file for a download
     file_ = File();
     return finished;
 }
@@ -320,9 +321,20 @@ bool Transfer::Sync()
     }
     const int error = errno;
     if (ftruncate(file_.Get(), synced_) != 0)
-        unlink(string::ws2s(job_.path).c_str());
+        Delete();
     errno = error;
     return false;
+}
+
+// A stick that was pulled out may be back at its place: the file there is another one then, and good.
+void Transfer::Delete()
+{
+    const std::string path = string::ws2s(job_.path);
+    struct stat ours = {};
+    struct stat there = {};
+    if (fstat(file_.Get(), &ours) == 0 && stat(path.c_str(), &there) == 0 && ours.st_dev == there.st_dev &&
+        ours.st_ino == there.st_ino)
+        unlink(path.c_str());
 }
 
 // False when the caller wants no more.
@@ -341,7 +353,7 @@ bool Transfer::ReportProgress()
     report_time_ = now;
     const DownloadCallbackState answer = Report(DownloadState::Progress, 0);
     if (answer == DownloadCallbackState::StopAndDelete)
-        unlink(string::ws2s(job_.path).c_str());
+        Delete();
     return answer != DownloadCallbackState::Stop && answer != DownloadCallbackState::StopAndDelete;
 }
 

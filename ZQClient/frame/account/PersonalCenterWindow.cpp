@@ -192,8 +192,12 @@ bool CPersonalCenterWindow::ShowModule(int module)
 void CPersonalCenterWindow::OnTabSelected(int module)
 {
     Choose(module);
-    if (!MaySee(module))
-        return OfferWayIn();
+    if (!MaySee(module)) {
+        // On a bad line a sign-in is restored late, and never while the sign-in window is open.
+        CLoginInterface* login = GetLoginInterface();
+        const bool is_awaited = !login->IsLoggedIn() && login->GetSavedUserInfo().userId > 0;
+        return is_awaited ? login->RefreshUserInfo(false, 0) : OfferWayIn();
+    }
     if (CModuleWindow* window = Attach(module))
         window->Refresh(false, false);
     if (*kModules[module].page_view)

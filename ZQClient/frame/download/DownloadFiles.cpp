@@ -10,6 +10,7 @@
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "utility/Encrypt.h"
+#include "utility/File.h"
 #include "utility/FileSystem.h"
 #include "utility/ServiceConfig.h"
 #include "utility/String.h"
@@ -42,6 +43,13 @@ std::wstring FinalFile(const channel::DownloadTask& task)
 std::wstring PartialFile(const channel::DownloadTask& task)
 {
     return task.localPath.empty() ? std::wstring() : utility::fs::LocalPath(s2ws(task.localPath + ".zqdownload"));
+}
+
+// Who reads that a film is there may pull out the stick at once.
+void SecureNames(const std::wstring& file)
+{
+    const utility::File folder(open(ws2s(file.substr(0, file.rfind(L'/'))).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    fsync(folder.Get());
 }
 
 void RemoveFile(const std::wstring& file)
@@ -85,6 +93,8 @@ Files FinishFiles(const channel::DownloadTask& task)
         RemoveFile(files.partial);
     else if (files.bytes > 0 && !utility::fs::MoveFileTo(files.partial, FinalFile(task)))
         PLOG(ERROR) << "download::FinishFiles rename video file failed, episode:" << task.episodeId;
+    else
+        SecureNames(FinalFile(task));
     return FindFiles(task);
 }
 

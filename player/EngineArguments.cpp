@@ -104,6 +104,9 @@ std::vector<std::string> MediaOptions(const std::string& location, bool hardware
     options.push_back(hardware_decoding && HasGraphicsCard() ? ":avcodec-hw=any" : ":avcodec-hw=none");
     if (location.starts_with("http"))
         options.insert(options.end(), {":adaptive-logic=highest", ":prefetch-read-size=67108864"});
+    // Of a transport stream on a server the engine's own reader knows no length, and it goes to no place in it.
+    if (location.starts_with("http") && location.substr(0, location.find('?')).ends_with(".ts"))
+        options.push_back(":demux=avformat");
     return options;
 }
 

@@ -20,6 +20,7 @@ namespace {
 
 constexpr std::uint64_t kLongestSilenceMs = 600; // of an engine that plays
 constexpr int kSurelyEnded = 2;
+constexpr int kUnseen = 500; // milliseconds
 // All of the engine pauses only after one more picture. One that is sent elsewhere before may keep the old picture.
 constexpr std::chrono::milliseconds kUntilPaused{250};
 
@@ -155,7 +156,8 @@ bool Playback::SetMedia(libvlc_media_t* media)
     last_time_ = 0;
     subtitle_file_.clear();
     subtitle_files_.clear();
-    buffering_ = is_pause_wished_ = wants_no_subtitle_ = false;
+    buffering_ = has_begun_ = is_pause_wished_ = wants_no_subtitle_ = false;
+    start_.reset();
     resumes_ = 0;
     late_seek_.reset();
     told_ = track_end_ = -1;
@@ -214,6 +216,7 @@ void Playback::Seek(libvlc_time_t target)
     if (const libvlc_time_t length = libvlc_media_player_get_length(media_player_.get()); length > 0)
         target = std::min(target, length - 1);
     GuardSeek(static_cast<int>(target));
+    start_ = std::exchange(has_begun_, true) ? std::nullopt : std::optional(target);
     late_seek_ = target;
     if (!is_pause_wished_ || std::chrono::steady_clock::now() - paused_at_ >= kUntilPaused)
         FollowSeek();
@@ -419,6 +422,9 @@ std::optional<int> Playback::FindPosition(int told, std::uint64_t now)
 
 void Playback::HandlePosition(int told)
 {
+    has_begun_ |= told > 0;
+    if (start_ && told > 0 && told + kUnseen < *std::exchange(start_, std::nullopt))
+        return libvlc_media_player_set_time(media_player_.get(), last_time_); // now it finds the very picture
     const libvlc_state_t state = libvlc_media_player_get_state(media_player_.get());
     const auto length = static_cast<int>(libvlc_media_player_get_length(media_player_.get()));
     const auto now = GetTickCountInMS();

@@ -134,6 +134,8 @@ private:
     int resumes_ = 0;              // which it has not followed yet
     std::chrono::steady_clock::time_point paused_at_;
     std::optional<libvlc_time_t> late_seek_; // waits until it has paused
+    bool has_begun_ = false;                 // or was sent to a place
+    std::optional<libvlc_time_t> start_;     // where it shall begin; a stream in pieces begins with a whole one
     int volume_ = 0;
     bool is_muted_ = false;
     std::string subtitle_file_;                 // which is being read; empty once it has its track

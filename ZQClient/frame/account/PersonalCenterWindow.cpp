@@ -8,7 +8,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
-#include "ZQClient/core/ViewerVip.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/frame/account/AccountMgrWindow.h"
 #include "ZQClient/frame/account/CollectModuleWindow.h"

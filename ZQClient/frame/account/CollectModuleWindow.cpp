@@ -114,7 +114,6 @@ void CCollectModuleWindow::AddCards(std::size_t first)
 
 void CCollectModuleWindow::Clear()
 {
-    these_cards_.Cancel();
     favourites_ = {};
     grid_.Clear();
 }
@@ -137,32 +136,24 @@ void CCollectModuleWindow::SetEditMode(bool on)
 
 void CCollectModuleWindow::DeleteSelected()
 {
-    const auto cards = grid_.GetCards<CCollectModuleAlbumBox>(true);
-    if (cards.empty() || !GetLoginInterface()->IsLoggedIn())
-        return;
     channel::CollectDeleteRequest request;
-    for (CCollectModuleAlbumBox* card : cards) {
+    for (const CCollectModuleAlbumBox* card : grid_.GetCards<CCollectModuleAlbumBox>(true))
         request.deleteFavorites.push_back(card->GetKey());
-        card->ShowLeaving(true);
-    }
+    if (request.deleteFavorites.empty() || !GetLoginInterface()->IsLoggedIn())
+        return;
     owner_->SetDeleting(true);
-    CDataCenter::GetInstance().RequestFavoritesDelete(
-        GetLoginInterface()->GetToken(), request,
-        ToWeakCallback([this, cards, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
-            owner_->SetDeleting(false);
-            if (shown.expired()) // by a list that may be from before
-                return Refresh(false, false);
-            OnDeleteResponse(answer, cards);
-        }));
+    const auto on_answer = grid_.DeleteTicked(channel::collect_parser::CollectAddDelIsSuccess,
+                                              [this](CModuleGrid::Deletion deletion) { OnDeletionEnded(deletion); });
+    CDataCenter::GetInstance().RequestFavoritesDelete(GetLoginInterface()->GetToken(), request,
+                                                      ToWeakCallback(on_answer));
 }
 
-void CCollectModuleWindow::OnDeleteResponse(const std::string& answer,
-                                            const std::vector<CCollectModuleAlbumBox*>& cards)
+void CCollectModuleWindow::OnDeletionEnded(CModuleGrid::Deletion deletion)
 {
-    const bool ok = channel::collect_parser::CollectAddDelIsSuccess(answer);
-    for (CCollectModuleAlbumBox* card : cards)
-        ok ? grid_.Remove(card) : card->ShowLeaving(false);
-    if (!ok)
+    owner_->SetDeleting(false);
+    if (deletion == CModuleGrid::Deletion::ListReplaced)
+        return Refresh(false, false);
+    if (deletion == CModuleGrid::Deletion::Failed)
         return ShowFailureToast();
     owner_->ShowDelSuccessToast();
     ShowContent();

@@ -1,14 +1,11 @@
 #pragma once
 
 #include <climits>
-#include <vector>
 
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/frame/account/ModuleGrid.h"
 #include "ZQClient/frame/account/ServiceModuleWindow.h"
 #include "ZQClient/frame/browse/PagedList.h"
-
-class CCollectModuleAlbumBox;
 
 // The viewer's favourites, sixty more each time the list is scrolled to its end. The personal centre has its tools.
 class CCollectModuleWindow : public CServiceModuleWindow {
@@ -42,11 +39,10 @@ private:
     void StartAnew(int known_total);
     void LoadNextPage();
     void AddCards(std::size_t first); // for that favourite and all after it
-    void OnDeleteResponse(const std::string& answer, const std::vector<CCollectModuleAlbumBox*>& cards);
+    void OnDeletionEnded(CModuleGrid::Deletion deletion);
 
     CModuleGrid grid_{"收藏", CModuleGrid::kTickCardRatio, 32};
     Favourites favourites_;
     Favourites coming_; // until there are enough to take their place
     bool is_editing_ = false;
-    nbase::WeakCallbackFlag these_cards_; // until they are replaced
 };

@@ -24,6 +24,12 @@ void CModuleGrid::Adopt(CModuleAlbumBox* card)
         card->SetItemSize(card_size_);
 }
 
+void CModuleGrid::Clear()
+{
+    these_cards_.Cancel();
+    tiles_->RemoveAll();
+}
+
 void CModuleGrid::ArrangeCards(int width)
 {
     const int columns = CountColumns(kColumns, width);
@@ -54,4 +60,21 @@ int CModuleGrid::SelectAll()
     for (CTickAlbumBox* card : GetCards())
         card->Tick();
     return tiles_->GetCount();
+}
+
+std::function<void(const std::string&)> CModuleGrid::DeleteTicked(bool (*has_agreed)(const std::string&),
+                                                                  std::function<void(Deletion)> on_end)
+{
+    const std::vector<CTickAlbumBox*> cards = GetCards(true);
+    for (CTickAlbumBox* card : cards)
+        card->ShowLeaving(true);
+    return [=, this, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
+        if (shown.expired())
+            return on_end(Deletion::ListReplaced);
+        const bool ok = has_agreed(answer);
+        for (CTickAlbumBox* card : cards)
+            if (!ok || !tiles_->Remove(card))
+                card->ShowLeaving(false);
+        on_end(ok ? Deletion::Done : Deletion::Failed);
+    };
 }

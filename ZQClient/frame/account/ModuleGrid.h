@@ -1,10 +1,12 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
 #include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/ui/cards/ModuleAlbumBox.h"
+#include "platform/nbase/WeakCallback.h"
 #include "uikit/controls/ScrollableBox.h"
 
 // The cards of favourites or reminders in their scrolled tiles: four to seven of them fill a row.
@@ -35,8 +37,7 @@ public:
                 cards.push_back(card);
         return cards;
     }
-    void Remove(ui::Control* card) { tiles_->Remove(card); }
-    void Clear() { tiles_->RemoveAll(); } // with as many new cards the viewer stays at the same place
+    void Clear(); // with as many new cards the viewer stays at the same place
     bool IsEmpty() const { return tiles_->GetCount() == 0; }
 
     void ArrangeCards(int width); // of the module
@@ -45,6 +46,12 @@ public:
 
     void SetEditMode(bool on);
     int SelectAll(); // how many are ticked then
+    // The ticked cards show that they are leaving until the service has answered: what comes back takes that answer.
+    // Then they go, or stay when it has not agreed. When the list was replaced meanwhile, the new one may be from
+    // before.
+    enum class Deletion { Done, Failed, ListReplaced };
+    std::function<void(const std::string& answer)> DeleteTicked(bool (*has_agreed)(const std::string& answer),
+                                                                std::function<void(Deletion)> on_end);
 
 private:
     void Adopt(CModuleAlbumBox* card);
@@ -56,4 +63,5 @@ private:
     ui::Box* tiles_ = nullptr;
     ui::CSize card_size_;
     CListPlace place_;
+    nbase::WeakCallbackFlag these_cards_; // until they are replaced
 };

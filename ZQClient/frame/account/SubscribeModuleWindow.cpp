@@ -94,12 +94,12 @@ void CSubscribeModuleWindow::Renew()
     if (coming_.empty() || now < renewal_due_ || load_.IsRunning() || !platform::IsWindowVisible(GetHWND()))
         return;
     renewal_due_ = now + kBetweenRenewals; // also when no answer comes
-    const auto show = [this, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
+    const auto show = [this](const std::string& answer) {
         const auto has_come_out = [this](const channel::SubscribeAlbumStruct& reminder) {
             return reminder.status == 1 && coming_.contains(reminder.id);
         };
         const auto reminders = channel::subscribe_parser::parse(answer);
-        if (!reminders || shown.expired() || edit_bar_.IsEditing() || std::ranges::none_of(*reminders, has_come_out))
+        if (!reminders || edit_bar_.IsEditing() || std::ranges::none_of(*reminders, has_come_out))
             return;
         ShowByItself([&] {
             HoldClicks(GetHWND());
@@ -107,12 +107,12 @@ void CSubscribeModuleWindow::Renew()
             ShowContent();
         });
     };
-    Ask(GetLoginInterface()->GetToken(), ToWeakCallback(show));
+    Ask(GetLoginInterface()->GetToken(), renewal_.ToWeakCallback(show));
 }
 
 void CSubscribeModuleWindow::Clear()
 {
-    these_cards_.Cancel();
+    renewal_.Cancel();
     coming_.clear();
     not_launched_.Clear();
     launched_.Clear();
@@ -139,32 +139,25 @@ void CSubscribeModuleWindow::OnDeleteBtnClicked()
 
 void CSubscribeModuleWindow::DeleteTicked()
 {
-    const auto cards = launched_.GetCards<CLaunchedSubscribeAlbumBox>(true);
-    if (cards.empty() || !GetLoginInterface()->IsLoggedIn())
-        return;
     std::vector<std::uint64_t> ids;
-    for (CLaunchedSubscribeAlbumBox* card : cards) {
+    for (const CLaunchedSubscribeAlbumBox* card : launched_.GetCards<CLaunchedSubscribeAlbumBox>(true))
         ids.push_back(card->GetId());
-        card->ShowLeaving(true);
-    }
+    if (ids.empty() || !GetLoginInterface()->IsLoggedIn())
+        return;
     edit_bar_.SetDeleting(true);
-    CDataCenter::GetInstance().RequestReserveCancelBatch(
-        GetLoginInterface()->GetToken(), ids,
-        ToWeakCallback([this, cards, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
-            edit_bar_.SetDeleting(false);
-            if (shown.expired()) // by a list that may be from before
-                return Refresh(false, false);
-            OnDeleteResponse(answer, cards);
-        }));
+    const auto on_answer =
+        launched_.DeleteTicked(channel::subscribe_parser::BatchDelLaunchedSubscribeIsSuccess,
+                               [this](CModuleGrid::Deletion deletion) { OnDeletionEnded(deletion); });
+    CDataCenter::GetInstance().RequestReserveCancelBatch(GetLoginInterface()->GetToken(), ids,
+                                                         ToWeakCallback(on_answer));
 }
 
-void CSubscribeModuleWindow::OnDeleteResponse(const std::string& answer,
-                                              const std::vector<CLaunchedSubscribeAlbumBox*>& cards)
+void CSubscribeModuleWindow::OnDeletionEnded(CModuleGrid::Deletion deletion)
 {
-    const bool ok = channel::subscribe_parser::BatchDelLaunchedSubscribeIsSuccess(answer);
-    for (CLaunchedSubscribeAlbumBox* card : cards)
-        ok ? launched_.Remove(card) : card->ShowLeaving(false);
-    if (!ok)
+    edit_bar_.SetDeleting(false);
+    if (deletion == CModuleGrid::Deletion::ListReplaced)
+        return Refresh(false, false);
+    if (deletion == CModuleGrid::Deletion::Failed)
         return ShowFailureToast();
     edit_bar_.Enable(!launched_.IsEmpty());
     ShowContent();

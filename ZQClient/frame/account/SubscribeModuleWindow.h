@@ -2,14 +2,11 @@
 
 #include <cstdint>
 #include <set>
-#include <vector>
 
 #include "ZQClient/frame/account/EditBar.h"
 #include "ZQClient/frame/account/ModuleGrid.h"
 #include "ZQClient/frame/account/ServiceModuleWindow.h"
 #include "uikit/controls/Option.h"
-
-class CLaunchedSubscribeAlbumBox;
 
 // The viewer's reminders on two tabs: titles that are not out yet, and those that are. The latter have an edit mode.
 class CSubscribeModuleWindow : public CServiceModuleWindow {
@@ -36,7 +33,7 @@ private:
     void ArrangeCards(int width);
     void OnDeleteBtnClicked();
     void DeleteTicked();
-    void OnDeleteResponse(const std::string& answer, const std::vector<CLaunchedSubscribeAlbumBox*>& cards);
+    void OnDeletionEnded(CModuleGrid::Deletion deletion);
 
     CModuleGrid not_launched_{"预约", 1.01, 32};
     CModuleGrid launched_{"预约", CModuleGrid::kTickCardRatio, 32};
@@ -45,5 +42,5 @@ private:
     CEditBar edit_bar_;
     ui::Option* launched_tab_ = nullptr;
     ui::Control* ctrl_box_ = nullptr;
-    nbase::WeakCallbackFlag these_cards_; // until they are replaced
+    nbase::WeakCallbackFlag renewal_; // of the cards that are there now
 };

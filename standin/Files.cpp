@@ -79,11 +79,13 @@ Answer Service::AnswerFile(const Request& request)
         const json::value expired = Wish("expired");
         if (expired.is_int64() && std::atoll(request.Parameter("t").c_str()) < expired.as_int64())
             return Plain(403, "expired");
-        answer.content = films_.Open(name);
+        answer.content = films_.Open(name, request.parameters);
         if (!answer.content)
             return NotFound();
-        answer.type = "video/x-matroska";
-        AddTag(answer, name);
+        answer.type = name.ends_with(".mkv")  ? "video/x-matroska"
+                      : name.ends_with(".ts") ? "video/mp2t"
+                                              : "application/vnd.apple.mpegurl";
+        AddTag(answer, name + request.Parameter("first"));
         return answer;
     }
     if (const std::string name = below("/updates/"); name == "vemo-update.run" || name == "vemo-update.run.sig") {

@@ -4,14 +4,8 @@
 #include <array>
 #include <cmath>
 #include <cstring>
-#include <functional>
-#include <iterator>
 #include <numbers>
-#include <sstream>
 
-#include <fcntl.h>
-#include <spawn.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cairo.h>
@@ -20,9 +14,8 @@
 
 #include "standin/Artwork.h"
 #include "standin/Common.h"
+#include "standin/Ffmpeg.h"
 #include "standin/Matroska.h"
-
-extern char** environ;
 
 namespace standin {
 
@@ -30,8 +23,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// 100 packets of 1024 samples last as long as a whole number of frames.
-constexpr int kPieceTime = 3200;
 constexpr int kPackets = 100;
 constexpr int kPacketTime = 32;
 constexpr int kSamplesPerSecond = 32000;
@@ -53,48 +44,6 @@ using Canvas = std::unique_ptr<cairo_t, decltype(&cairo_destroy)>;
 Surface NewSurface(int width, int height, cairo_format_t format = CAIRO_FORMAT_RGB24)
 {
     return {cairo_image_surface_create(format, width, height), cairo_surface_destroy};
-}
-
-// Runs ffmpeg with what "feed" writes as its input; false when it fails.
-bool RunFfmpeg(const std::string& options, const fs::path& output, const std::function<void(int)>& feed)
-{
-    std::istringstream words("ffmpeg -nostdin -v error -y " + options);
-    std::vector<std::string> arguments{std::istream_iterator<std::string>(words), {}};
-    arguments.push_back(output.string());
-    std::vector<char*> pointers;
-    for (std::string& argument : arguments)
-        pointers.push_back(argument.data());
-    pointers.push_back(nullptr);
-
-    int ends[2];
-    if (pipe2(ends, O_CLOEXEC) != 0)
-        return false;
-    posix_spawn_file_actions_t actions;
-    posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, ends[0], STDIN_FILENO);
-    // Or the port and the connections of a service that has ended would stay open as long as its ffmpeg.
-    posix_spawn_file_actions_addclosefrom_np(&actions, STDERR_FILENO + 1);
-    pid_t process = 0;
-    const int failed = posix_spawnp(&process, "ffmpeg", &actions, nullptr, pointers.data(), environ);
-    posix_spawn_file_actions_destroy(&actions);
-    close(ends[0]);
-    if (!failed)
-        feed(ends[1]);
-    close(ends[1]);
-    int status = 1;
-    return !failed && waitpid(process, &status, 0) == process && status == 0;
-}
-
-void WriteAll(int file, const void* bytes, std::size_t size)
-{
-    const char* next = static_cast<const char*>(bytes);
-    while (size > 0) {
-        const ssize_t written = write(file, next, size);
-        if (written <= 0)
-            return; // ffmpeg has gone; its exit status tells
-        next += written;
-        size -= static_cast<std::size_t>(written);
-    }
 }
 
 // The units of an H.264 stream, without their start codes.
@@ -285,25 +234,29 @@ void Films::SetFrameTime(int milliseconds)
     fs::create_directories(cache_);
 }
 
-std::string Films::Address(const std::string& host, const Title& title, int episode, const std::string& quality) const
+std::string Films::Address(const std::string& host, const Title& title, int episode, const std::string& quality,
+                           const std::string& form) const
 {
-    return "https://" + host + "/films/" + title.key + "/" + std::to_string(episode) + "." + quality +
-           ".mkv?t=" + std::to_string(Now());
+    return "https://" + host + "/films/" + title.key + "/" + std::to_string(episode) + "." + quality + "." + form +
+           (form.find('?') == std::string::npos ? "?t=" : "&t=") + std::to_string(Now());
 }
 
-std::shared_ptr<Content> Films::Open(const std::string& name)
+std::shared_ptr<Content> Films::Open(const std::string& name, const Parameters& parameters)
 {
-    const std::size_t slash = name.find('/');
-    const std::size_t dot = name.find('.', std::min(slash, name.size()));
-    if (dot == std::string::npos || !name.ends_with(".mkv"))
-        return nullptr;
-    const auto title = std::ranges::find(catalogue_.Titles(), name.substr(0, slash), &Title::key);
-    const auto quality = std::ranges::find(kQualities, name.substr(dot + 1, name.size() - dot - 5), &Quality::code);
-    const int episode = std::atoi(name.c_str() + slash + 1);
+    const fs::path file = name; // TITLE/EPISODE.QUALITY.FORM
+    const auto title = std::ranges::find(catalogue_.Titles(), file.parent_path().string(), &Title::key);
+    const auto quality = std::ranges::find_if(
+        kQualities, [&](const Quality& one) { return file.stem().extension() == std::string(".") + one.code; });
+    const int episode = std::atoi(file.filename().c_str());
     if (title == catalogue_.Titles().end() || quality == std::end(kQualities) || episode < 1 ||
         episode > title->EpisodeCount())
         return nullptr;
-    return std::make_shared<Reader>(*this, Film{&*title, episode, &*quality});
+    const Film film{&*title, episode, &*quality};
+    if (file.extension() == ".m3u8")
+        return List(film, parameters);
+    if (file.extension() == ".ts")
+        return OpenStream(film, parameters);
+    return file.extension() == ".mkv" ? std::make_shared<Reader>(*this, film) : nullptr;
 }
 
 std::uint64_t Films::Size(const Title& title, int episode, const Quality& quality)

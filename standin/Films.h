@@ -44,10 +44,13 @@ public:
     // Once, before anybody reads; a part of 3200. A film of fewer pictures costs a busy machine less.
     void SetFrameTime(int milliseconds);
 
-    std::string Address(const std::string& host, const Title& title, int episode, const std::string& quality) const;
+    // "form" is how the address shall end: "ts", "m3u8?seconds=10".
+    std::string Address(const std::string& host, const Title& title, int episode, const std::string& quality,
+                        const std::string& form = "mkv") const;
 
-    // The film that the part of an address after /films/ names; null when there is none.
-    std::shared_ptr<Content> Open(const std::string& name);
+    // The film that the part of an address after /films/ names, in the form that it names; null when there is none.
+    using Parameters = std::map<std::string, std::string>;
+    std::shared_ptr<Content> Open(const std::string& name, const Parameters& parameters);
 
     // Makes what the player of somebody who is no member reads first of a title's first episode.
     void MakeBeginning(const Title& title) { Piece({&title, 1, &FindQuality("QUIBO_HD")}, 0); }
@@ -65,14 +68,26 @@ private:
         int Pieces() const;
         std::uint64_t Place() const; // what a piece may need, and room for the element that fills it up
     };
+    struct Part {
+        int first; // of its pieces
+        int count;
+        int cut; // the piece at which its times begin
+    };
     struct Scenery;
     class Reader;
+    class Stream;
+
+    // 100 packets of 1024 samples last as long as a whole number of frames.
+    static constexpr int kPieceTime = 3200;
 
     // One piece of a film, as it stands in the file, without what fills its place up.
     std::string Piece(const Film& film, int number);
     std::string MakePiece(const Film& film, int number);
     std::string Shoot(const Film& film, int number, int kilobits);
     std::string Head(const Film& film);
+    std::shared_ptr<Content> OpenStream(const Film& film, const Parameters& parameters);
+    std::shared_ptr<Content> List(const Film& film, const Parameters& parameters) const;
+    std::string MakeStream(const Film& film, const Part& part);
     std::shared_ptr<const Scenery> GetScenery(const Film& film);
     std::filesystem::path DecoderFile(const Quality& quality) const;
     const std::vector<std::string>& Music(); // the packets of one round

@@ -173,11 +173,19 @@ json::value Detail(Call& call)
     return detail;
 }
 
+// In the form that is wished.
+std::string FilmAddress(const Call& call, const Title& title, int episode, const std::string& quality)
+{
+    const json::value form = call.service.Wish("films");
+    return call.service.GetFilms().Address(call.service.Host(), title, episode, quality,
+                                           form.is_string() ? json::value_to<std::string>(form) : "mkv");
+}
+
 json::value SimplePlayInfo(Call& call)
 {
     const Title& title = Asked(call, call.NumberParameter("id"));
     const int seconds = Films::Seconds(title, 1);
-    return {{"playUrl", call.service.GetFilms().Address(call.service.Host(), title, 1, "QUIBO_SD")},
+    return {{"playUrl", FilmAddress(call, title, 1, "QUIBO_SD")},
             {"totalDuration", seconds},
             {"tryDuration", IsPaid(title, 1) && !IsMember(call) ? Films::kTrialSeconds : 0}};
 }
@@ -193,7 +201,7 @@ json::value PlayInfo(Call& call)
     const bool trial = IsPaid(title, episode) && !IsMember(call);
     return {{"currentDefinition", quality.code},
             {"episodeId", std::to_string(Films::EpisodeId(title, episode))},
-            {"mediaUrl", call.service.GetFilms().Address(call.service.Host(), title, episode, quality.code)},
+            {"mediaUrl", FilmAddress(call, title, episode, quality.code)},
             {"totalDuration", seconds},
             {"freeDuration", trial ? Films::kTrialSeconds : seconds},
             {"businessType", 9},

@@ -21,35 +21,39 @@ std::string Output(const std::string& command)
 
 } // namespace
 
-TEST_CASE("a film plays from any place, and its pixels tell which episode it is")
+TEST_CASE("a film plays from any place in each of its forms, and its pixels tell which episode it is")
 {
     StandIn service;
     Client client(service);
-    const json::value info = client.Get("/media/pc/getPlayInfo", {{"category", "1"},
-                                                                  {"contentId", "1001"},
-                                                                  {"definition", "QUIBO_LD"},
-                                                                  {"episodeId", "1001002"},
-                                                                  {"formats", ""},
-                                                                  {"tryCode", "0"}});
-    const std::string sealed = json::value_to<std::string>(info.at("data"));
-    const json::value play = json::parse(Client::Decrypt(client.key, Client::FromBase64(sealed), true));
-    const std::string url = json::value_to<std::string>(play.at("mediaUrl"));
+    for (const std::string form : {"mkv", "ts", "m3u8", "m3u8?seconds=10&open"}) {
+        CAPTURE(form);
+        service.Control("POST", "wishes", R"({"films": ")" + form + "\"}");
+        const json::value info = client.Get("/media/pc/getPlayInfo", {{"category", "1"},
+                                                                      {"contentId", "1001"},
+                                                                      {"definition", "QUIBO_LD"},
+                                                                      {"episodeId", "1001002"},
+                                                                      {"formats", ""},
+                                                                      {"tryCode", "0"}});
+        const std::string sealed = json::value_to<std::string>(info.at("data"));
+        const json::value play = json::parse(Client::Decrypt(client.key, Client::FromBase64(sealed), true));
+        const std::string url = json::value_to<std::string>(play.at("mediaUrl"));
 
-    const StandIn::Reply head = service.Ask("GET", url, {}, {{"Range", "bytes=0-99"}});
-    CHECK(head.status == 206);
-    const std::string size = head.headers.at("Content-Range").substr(std::string("bytes 0-99/").size());
-    CHECK(service.Ask("GET", url, {}, {{"Range", "bytes=" + size + "-"}}).status == 416);
+        const StandIn::Reply head = service.Ask("GET", url, {}, {{"Range", "bytes=0-99"}});
+        CHECK(head.status == 206);
+        const std::string size = head.headers.at("Content-Range").substr(std::string("bytes 0-99/").size());
+        CHECK(service.Ask("GET", url, {}, {{"Range", "bytes=" + size + "-"}}).status == 416);
 
-    // The colour of the ribbon at the left edge, far into the film.
-    const std::string authority = (service.Folder() / "ca.pem").string();
-    const std::string pixel = Output("ffmpeg -v error -ss 130.5 -ca_file " + authority + " -tls_verify 1 -i '" + url +
-                                     "' -frames:v 1 -vf crop=2:2:4:180 -f rawvideo -pix_fmt rgb24 -");
-    REQUIRE(pixel.size() == 12);
-    const json::value film = json::parse(service.Control("GET", "film?id=1001&episode=2"));
-    CHECK(film.at("seconds") == play.at("totalDuration"));
-    const long colour = std::strtol(json::value_to<std::string>(film.at("colour")).c_str() + 1, nullptr, 16);
-    for (int part = 0; part < 3; ++part)
-        CHECK(std::abs(static_cast<unsigned char>(pixel[part]) - (colour >> (16 - part * 8) & 255)) < 12);
+        // The colour of the ribbon at the left edge, far into the film.
+        const std::string authority = (service.Folder() / "ca.pem").string();
+        const std::string pixel = Output("ffmpeg -v error -ss 130.5 -ca_file " + authority + " -tls_verify 1 -i '" +
+                                         url + "' -frames:v 1 -vf crop=2:2:4:180 -f rawvideo -pix_fmt rgb24 -");
+        REQUIRE(pixel.size() == 12);
+        const json::value film = json::parse(service.Control("GET", "film?id=1001&episode=2"));
+        CHECK(film.at("seconds") == play.at("totalDuration"));
+        const long colour = std::strtol(json::value_to<std::string>(film.at("colour")).c_str() + 1, nullptr, 16);
+        for (int part = 0; part < 3; ++part)
+            CHECK(std::abs(static_cast<unsigned char>(pixel[part]) - (colour >> (16 - part * 8) & 255)) < 12);
+    }
 }
 
 TEST_CASE("a download address opens with the sign that came with it")

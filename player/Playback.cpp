@@ -20,7 +20,6 @@ namespace {
 
 constexpr std::uint64_t kLongestSilenceMs = 600; // of an engine that plays
 constexpr int kSurelyEnded = 2;
-constexpr int kUnseen = 500; // milliseconds
 // All of the engine pauses only after one more picture. One that is sent elsewhere before may keep the old picture.
 constexpr std::chrono::milliseconds kUntilPaused{250};
 
@@ -156,8 +155,7 @@ bool Playback::SetMedia(libvlc_media_t* media)
     last_time_ = 0;
     subtitle_file_.clear();
     subtitle_files_.clear();
-    buffering_ = has_begun_ = is_pause_wished_ = wants_no_subtitle_ = false;
-    start_.reset();
+    buffering_ = is_pause_wished_ = wants_no_subtitle_ = false;
     resumes_ = 0;
     late_seek_.reset();
     told_ = track_end_ = -1;
@@ -216,7 +214,6 @@ void Playback::Seek(libvlc_time_t target)
     if (const libvlc_time_t length = libvlc_media_player_get_length(media_player_.get()); length > 0)
         target = std::min(target, length - 1);
     GuardSeek(static_cast<int>(target));
-    start_ = std::exchange(has_begun_, true) ? std::nullopt : std::optional(target);
     late_seek_ = target;
     if (!is_pause_wished_ || std::chrono::steady_clock::now() - paused_at_ >= kUntilPaused)
         FollowSeek();
@@ -342,8 +339,9 @@ void Playback::OnEngineEvent(const libvlc_event_t* event, void* playback)
         break;
     case libvlc_MediaPlayerESAdded:
     case libvlc_MediaPlayerESSelected:
+        news.track = event->u.media_player_es_changed.i_type;
         news.number = event->u.media_player_es_changed.i_id;
-        if (event->u.media_player_es_changed.i_type != libvlc_track_text || news.number < 0)
+        if (news.number < 0)
             return;
         break;
     case libvlc_MediaPlayerEndReached:
@@ -375,12 +373,10 @@ void Playback::Handle(const News& news)
         HandlePause();
         break;
     case libvlc_MediaPlayerESAdded:
-        if (!subtitle_file_.empty())
-            subtitle_files_[news.number] = std::exchange(subtitle_file_, {});
-        TellState(SubtitleTrackAdded);
+        OnTrack(news);
         break;
     case libvlc_MediaPlayerESSelected:
-        if (wants_no_subtitle_) // the film's own, chosen by the engine just after it was told
+        if (news.track == libvlc_track_text && wants_no_subtitle_) // the film's own, chosen just after it was told
             SetSubtitle(-1);
         break;
     case libvlc_MediaPlayerEndReached:
@@ -390,6 +386,19 @@ void Playback::Handle(const News& news)
         TellState(Failed, news.error);
         break;
     }
+}
+
+void Playback::OnTrack(const News& news)
+{
+    if (news.track == libvlc_track_text) {
+        if (!subtitle_file_.empty())
+            subtitle_files_[news.number] = std::exchange(subtitle_file_, {});
+        TellState(SubtitleTrackAdded);
+    }
+    // A film in pieces begins with a whole one, wherever it was sent before. Once it has its picture track it finds the
+    // very place.
+    if (news.track == libvlc_track_video && told_ < 0 && last_time_ > 0)
+        libvlc_media_player_set_time(media_player_.get(), last_time_);
 }
 
 void Playback::HandlePause()
@@ -422,9 +431,6 @@ std::optional<int> Playback::FindPosition(int told, std::uint64_t now)
 
 void Playback::HandlePosition(int told)
 {
-    has_begun_ |= told > 0;
-    if (start_ && told > 0 && told + kUnseen < *std::exchange(start_, std::nullopt))
-        return libvlc_media_player_set_time(media_player_.get(), last_time_); // now it finds the very picture
     const libvlc_state_t state = libvlc_media_player_get_state(media_player_.get());
     const auto length = static_cast<int>(libvlc_media_player_get_length(media_player_.get()));
     const auto now = GetTickCountInMS();

@@ -93,6 +93,7 @@ private:
         int type = 0;
         int media = 0;
         int number = 0; // a position or a track
+        int track = 0;  // its kind
         float percent = 0;
         std::string error;
     };
@@ -111,6 +112,7 @@ private:
     static void OnEngineEvent(const libvlc_event_t* event, void* playback);
     void Listen(bool listen);
     void Handle(const News& news);
+    void OnTrack(const News& news); // a new one
     void HandlePause();
     void HandlePosition(int told);
     std::optional<int> FindPosition(int told, std::uint64_t now);
@@ -134,8 +136,6 @@ private:
     int resumes_ = 0;              // which it has not followed yet
     std::chrono::steady_clock::time_point paused_at_;
     std::optional<libvlc_time_t> late_seek_; // waits until it has paused
-    bool has_begun_ = false;                 // or was sent to a place
-    std::optional<libvlc_time_t> start_;     // where it shall begin; a stream in pieces begins with a whole one
     int volume_ = 0;
     bool is_muted_ = false;
     std::string subtitle_file_;                 // which is being read; empty once it has its track

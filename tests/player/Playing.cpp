@@ -86,6 +86,32 @@ TEST_CASE("a film that goes on where it was left shows nothing of its beginning"
     CHECK(stage.time < 70000);
 }
 
+TEST_CASE("a film in pieces begins at the very place and plays to its end, also when its list has no mark of that")
+{
+    TheDesktop();
+    // The place is far into a piece that begins green.
+    const std::string folder = std::getenv("HOME");
+    const std::string make = "cd " + folder +
+                             " && ffmpeg -y -loglevel error -f lavfi -i color=0x00FF00:s=160x90:r=25:d=50"
+                             " -f lavfi -i color=0x0000FF:s=160x90:r=25:d=12 -f lavfi -i sine=d=62"
+                             " -filter_complex [0][1]concat -pix_fmt yuv420p -c:v libx264 -preset ultrafast -g 1500"
+                             " -c:a aac -f hls -hls_time 60 -hls_list_size 0 marked.m3u8"
+                             " && grep -v ENDLIST marked.m3u8 > unmarked.m3u8";
+    REQUIRE(std::system(make.c_str()) == 0);
+    for (const std::string list : {"marked", "unmarked"}) {
+        CAPTURE(list);
+        Stage stage;
+        REQUIRE(stage.player.Play("file://" + folder + "/" + list + ".m3u8") == 1);
+        stage.player.SetTime(55000);
+        CHECK(WaitUntil([&] { return stage.time > 55000; }, 30000)); // it repeats first where it is sent
+        CHECK(stage.first_time >= 55000);
+        CHECK(stage.time < 58000);
+        CHECK(WaitUntil([] { return desktop::IsNear(TheDesktop().ColorAt(420, 280), 0x0000FE, 12); }));
+        CHECK(WaitUntil([&] { return stage.Had(player::Ended); }, 30000));
+        CHECK(stage.time > 60000);
+    }
+}
+
 TEST_CASE("a film keeps the screen awake, and a preview does not")
 {
     TheDesktop();

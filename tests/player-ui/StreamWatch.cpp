@@ -1,8 +1,28 @@
 #include <doctest/doctest.h>
 
+#include <boost/asio.hpp>
+
 #include "ZQClient/frame/player/StreamWatch.h"
 
 namespace {
+
+// A connection whose other end is here, too.
+class Line {
+public:
+    Line()
+    {
+        tcp::acceptor acceptor(io_, {boost::asio::ip::address_v4::loopback(), 0});
+        near_.connect(acceptor.local_endpoint());
+        acceptor.accept(far_);
+    }
+    void Send(std::size_t bytes) { boost::asio::write(far_, boost::asio::buffer(std::string(bytes, 'x'))); }
+
+private:
+    using tcp = boost::asio::ip::tcp;
+    boost::asio::io_context io_;
+    tcp::socket near_{io_};
+    tcp::socket far_{io_};
+};
 
 void Look(CStreamWatch& watch, int times)
 {
@@ -23,6 +43,29 @@ TEST_CASE("Whatever the engine tells of a film ends its silence")
     Look(watch, 3);
     watch.OnPicture();
     CHECK(watch.Silence() == 0);
+}
+
+TEST_CASE("A stream may take long to begin as long as bytes arrive")
+{
+    const struct {
+        std::size_t bytes; // before each look
+        bool has_picture;
+        int silence; // after nine looks
+    } cases[] = {{5000, false, 4}, {3000, false, 9}, {5000, true, 9}};
+    for (const auto& c : cases) {
+        CAPTURE(c.bytes);
+        CAPTURE(c.has_picture);
+        CStreamWatch watch;
+        watch.Begin(0, 6);
+        Line line;
+        if (c.has_picture)
+            watch.OnPicture();
+        for (int look = 0; look < 9; ++look) {
+            line.Send(c.bytes);
+            watch.Look();
+        }
+        CHECK(watch.Silence() == c.silence);
+    }
 }
 
 TEST_CASE("A buffer that would take longer to fill than a seek may is not waited for")
@@ -57,4 +100,11 @@ TEST_CASE("An engine on its way to a far place hears of no other one until its b
     CHECK_FALSE(watch.GoesAstray(500'000));
     watch.OnBuffering(100, 500'000);
     CHECK_FALSE(watch.GoesAstray(0));
+
+    // So it is with the next film, whatever became of this one.
+    watch.OnPicture();
+    watch.Begin(500'000, 120);
+    watch.OnOpened();
+    Look(watch, 4);
+    CHECK(watch.GoesAstray(0));
 }

@@ -605,6 +605,21 @@ TEST_CASE("An episode that has come out since the series was loaded is found")
     });
 }
 
+TEST_CASE("A first episode of a few seconds is not skipped")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        service.Control("POST", "wishes", R"({"plain": true})");
+        service.Control("POST", "weather", R"({"path": "/cms/pc/movieDrama/get", "times": 1, "data": {
+            "id": "1001", "category": 1, "tagList": [], "drameTypeVo": {}, "episodeVo": [
+                {"id": 1001001, "seriesNo": 1, "totalTime": 8, "definitionList": [], "subtitlingList": []},
+                {"id": 1001002, "seriesNo": 2, "totalTime": 240, "definitionList": [], "subtitlingList": []}]}})");
+        player.Play(kSeries, 1, {}, {}, 0);
+        REQUIRE(Theatre::Plays(player));
+        CHECK(player.GetPlayInfo().record.episodeId == "1001001");
+        player.ClosePlayer();
+    });
+}
+
 TEST_CASE("A seek while a film loads is no picture, and one that the service cuts does not hold the film for long")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -35,7 +35,7 @@ void CPlayerWndPlaying::ChangeDefinition()
     if (definition == front_.record.definition)
         return;
     back_.record.definition = definition;
-    back_watch_.ExpectNothing();
+    back_watch_ = {};
     AskForAddress(definition, back_work_.ToWeakCallback([this, definition](const std::string& answer) {
         OnBackAddress(definition, answer);
     }));
@@ -71,7 +71,7 @@ void CPlayerWndPlaying::OnBackPosition(int position_ms)
     // The engine repeats what it was told, and has nothing to show yet.
     if (!HasBackStream() || std::exchange(back_.position_ms, position_ms) == position_ms || back_.pause != 0)
         return;
-    back_watch_.OnPicture();
+    back_watch_.ExpectNothing(); // it may have to go elsewhere, which takes as long as its start
     back_.pause = PLAY_STATE_PAUSED_FOR_DEFINITION;
     PauseBackPlayerKernel();
     MeetBackStream();

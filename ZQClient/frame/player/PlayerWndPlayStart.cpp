@@ -55,9 +55,10 @@ int SeenLengthMs(const std::string& episode_id)
     return row ? row->totalDuration * 1000 : 0;
 }
 
+// Below 0 the place is not known yet.
 bool IsNearEnd(int position_ms, int length_ms)
 {
-    return length_ms > 0 && position_ms >= length_ms - WatchHistory::kNearEnd * 1000;
+    return position_ms > 0 && length_ms > 0 && position_ms >= length_ms - WatchHistory::kNearEnd * 1000;
 }
 
 } // namespace

@@ -11,10 +11,9 @@ constexpr int kSurelyBuffering = 3; // until then it may only have begun slowly
 
 void CStreamWatch::Begin(int position_ms, int longest_start)
 {
+    *this = {}; // what an earlier stream did tells nothing of this one
     longest_start_ = longest_start;
-    looks_ = silence_ = buffers_since_ = buffering_ = 0;
     way_to_ms_ = position_ms;
-    is_open_ = false;
     arrivals_.Restart();
 }
 

@@ -3,11 +3,12 @@
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http.hpp>
 #include <fcntl.h>
-#include <sys/stat.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <charconv>
 #include <cstring>
+#include <filesystem>
 #include <iostream>
 #include <optional>
 
@@ -155,6 +156,7 @@ private:
     std::string location_;
     bool has_changed_ = false;
 
+    File folder_;
     File file_;
     bool is_new_file_ = false;
     std::int64_t synced_ = 0; // bytes of the file that the disk has taken
@@ -186,6 +188,8 @@ bool Transfer::FailOnDisk(int error)
 // content comes.
 bool Transfer::OpenFile()
 {
+    const std::filesystem::path folder = std::filesystem::path(string::ws2s(job_.path)).parent_path();
+    folder_ = File(open(folder.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
     is_new_file_ = !FileSystem::path_file_exists(job_.path);
     file_ = OpenToWrite(job_.path);
     if (!file_)
@@ -321,20 +325,15 @@ bool Transfer::Sync()
     }
     const int error = errno;
     if (ftruncate(file_.Get(), synced_) != 0)
-        Delete();
+        std::cerr << "Error: a disk has gone: " << std::strerror(errno) << std::endl;
     errno = error;
     return false;
 }
 
-// A stick that was pulled out may be back at its place: the file there is another one then, and good.
+// Never by its path: a stick that was pulled out may be back there, and with it the good file.
 void Transfer::Delete()
 {
-    const std::string path = string::ws2s(job_.path);
-    struct stat ours = {};
-    struct stat there = {};
-    if (fstat(file_.Get(), &ours) == 0 && stat(path.c_str(), &there) == 0 && ours.st_dev == there.st_dev &&
-        ours.st_ino == there.st_ino)
-        unlink(path.c_str());
+    unlinkat(folder_.Get(), std::filesystem::path(string::ws2s(job_.path)).filename().c_str(), 0);
 }
 
 // False when the caller wants no more.

@@ -468,4 +468,14 @@ bool MoveFileTo(const std::wstring& from, const std::wstring& to)
     return !error;
 }
 
+bool SecureFile(const std::wstring& file)
+{
+    for (const path& part : {ToPath(file), ToPath(file).parent_path()}) {
+        const File opened(open(part.c_str(), O_RDONLY | O_CLOEXEC));
+        if (!opened || (fsync(opened.Get()) != 0 && errno != EINVAL)) // not every file system does it for a folder
+            return false;
+    }
+    return true;
+}
+
 } // namespace utility::fs

@@ -87,4 +87,7 @@ std::wstring SafeFileName(const std::wstring& outside);
 // Moves a file; false when the target exists.
 bool MoveFileTo(const std::wstring& from, const std::wstring& to);
 
+// Waits until a file and its name are on the disk, which can be pulled out then. False when that failed.
+bool SecureFile(const std::wstring& path);
+
 } // namespace utility::fs

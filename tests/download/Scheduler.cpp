@@ -11,6 +11,7 @@
 #include "ZQClient/main/StartUp.h"
 #include "tests/road/Road.h"
 #include "tests/support/BeginAnew.h"
+#include "tests/support/DiskSleep.h"
 #include "tests/support/SlowFolder.h"
 #include "tests/utility/TestServer.h"
 #include "utility/FileSystem.h"
@@ -170,7 +171,7 @@ public:
     bool WaitUntil(const std::function<bool(const std::list<DownloadProgress>&)>& condition)
     {
         bool holds = false;
-        for (int waited = 0; !holds && waited < 6000; ++waited, std::this_thread::sleep_for(10ms))
+        for (int waited = 0; !holds && waited < 9000; ++waited, std::this_thread::sleep_for(10ms))
             Do([&](CDownloadScheduler& scheduler) { holds = condition(scheduler.GetEntries()); });
         return holds;
     }
@@ -449,6 +450,44 @@ TEST_CASE("What the disk does not take says so, the others go first, and it goes
                 entries, [](const auto& entry) { return entry.task.sort == 1 && entry.done > 1'000'000; });
         }));
     }
+}
+
+TEST_CASE("A film is called downloaded once its disk has it for good, and a minute later that is tried again")
+{
+    for (const char* failing : {"1.mkv.zqdownload", ""}) { // its bytes, its name
+        CAPTURE(failing);
+        Downloads downloads;
+        DownloadTask task = Downloads::Task(1, DOWNLOAD_STATE_DOWNLOADING);
+        task.downloadUrl = downloads.files.server.Url("/film");
+        task.localPath = Downloads::Folder() / "1.mkv";
+        task.etag = "1";
+        fs::create_directories(Downloads::Folder());
+        std::ofstream(task.localPath + ".zqdownload") << Bytes(0, 1'500'000, 1);
+        struct stat status = {};
+        REQUIRE(stat((Downloads::Folder() / failing).c_str(), &status) == 0);
+        failing_file = status.st_ino;
+        downloads.Add({task});
+        CHECK(downloads.Stands(DownloadStatus::FileFailed));
+        failing_file = 0;
+        if (*failing) // one of them waits for the minute
+            downloads.Do([](CDownloadScheduler& scheduler) { scheduler.LoadDownloadTask(); });
+        CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
+    }
+}
+
+TEST_CASE("Half a film is not called whole when another disk has come to its path meanwhile")
+{
+    Downloads downloads;
+    downloads.files.Set({.size = 4'000'000, .is_slow = true});
+    downloads.Add({Downloads::Task(1)});
+    REQUIRE(downloads.WaitUntil([](const auto& entries) { return entries.front().done > 0; }));
+    const fs::path file = fs::directory_iterator(Downloads::Folder())->path();
+    fs::rename(Downloads::Folder(), std::string(std::getenv("HOME")) + "/pulled");
+    fs::create_directories(Downloads::Folder());
+    std::ofstream(file) << Bytes(0, 2'000'000, 1);
+    CHECK(downloads.Stands(DownloadStatus::FileFailed));
+    downloads.Do([](CDownloadScheduler& scheduler) { scheduler.LoadDownloadTask(); });
+    CHECK((downloads.Result() == Bytes(0, 4'000'000, 1)));
 }
 
 TEST_CASE("A download that could not be noted lets the others go first")

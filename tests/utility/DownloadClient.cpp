@@ -9,6 +9,7 @@
 #include <future>
 #include <mutex>
 
+#include "tests/support/DiskSleep.h"
 #include "tests/utility/TestServer.h"
 #include "utility/Connection.h"
 #include "utility/Encrypt.h"
@@ -430,6 +431,41 @@ TEST_CASE("Files that can't be written")
     CHECK(reports.Last().error == 32);
     first.join();
     CHECK(Content(path) == "ab");
+}
+
+TEST_CASE("A stick that was pulled out, and is back at its path when the download notices, keeps its file")
+{
+    for (const bool has_begun : {true, false}) {
+        CAPTURE(has_begun);
+        const std::wstring path = NewPath() + L"/film";
+        const std::filesystem::path file = ws2s(path);
+        const std::filesystem::path pulled = ws2s(NewPath());
+        std::filesystem::create_directory(file.parent_path());
+        if (has_begun)
+            std::ofstream(file) << "half";
+        TestServer server([&](TestServer::Client& out, const std::string&) {
+            if (has_begun) {
+                out.Send("HTTP/1.1 206 Partial Content\r\nContent-Range: bytes 4-99/100\r\n"
+                         "Content-Length: 96\r\n\r\nmore");
+                while (FileSystem::get_file_size(path) < 8)
+                    usleep(1000);
+            }
+            struct stat status = {};
+            stat(file.c_str(), &status);
+            failing_file = status.st_ino;
+            std::filesystem::rename(file.parent_path(), pulled);
+            std::filesystem::create_directory(file.parent_path());
+            std::ofstream(file) << "half";
+            out.Drop();
+        });
+        Reports reports;
+        CDownloadClient client;
+        client.Download(server.Url("/a"), path, std::int64_t{has_begun ? 4 : 0}, reports.Callback(), "");
+        failing_file = 0;
+        CHECK(reports.Last().state == DownloadState::Failed);
+        CHECK(Content(path) == "half");
+        CHECK(std::filesystem::is_empty(pulled) == !has_begun);
+    }
 }
 
 TEST_CASE("More than 2 GiB, killed again and again, without one wrong byte")

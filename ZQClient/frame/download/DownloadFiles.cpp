@@ -10,7 +10,6 @@
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "utility/Encrypt.h"
-#include "utility/File.h"
 #include "utility/FileSystem.h"
 #include "utility/ServiceConfig.h"
 #include "utility/String.h"
@@ -43,13 +42,6 @@ std::wstring FinalFile(const channel::DownloadTask& task)
 std::wstring PartialFile(const channel::DownloadTask& task)
 {
     return task.localPath.empty() ? std::wstring() : utility::fs::LocalPath(s2ws(task.localPath + ".zqdownload"));
-}
-
-// Who reads that a film is there may pull out the stick at once.
-void SecureNames(const std::wstring& file)
-{
-    const utility::File folder(open(ws2s(file.substr(0, file.rfind(L'/'))).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    fsync(folder.Get());
 }
 
 void RemoveFile(const std::wstring& file)
@@ -86,16 +78,22 @@ Files FindFiles(const channel::DownloadTask& task)
     return files;
 }
 
+// Who reads that a film is there may pull out the stick at once.
 Files FinishFiles(const channel::DownloadTask& task)
 {
-    const Files files = FindFiles(task);
+    using namespace utility::fs;
+    const std::wstring final_file = FinalFile(task);
+    Files files = FindFiles(task);
+    // Another disk may lie at the path by now, with half of the film.
+    const bool has_come = files.bytes > 0 && (task.fileSize == 0 || std::cmp_equal(files.bytes, task.fileSize));
+    if (!files.is_whole && has_come)
+        files.is_whole = SecureFile(files.partial) && MoveFileTo(files.partial, final_file);
+    files.is_whole = files.is_whole && SecureFile(final_file);
     if (files.is_whole)
         RemoveFile(files.partial);
-    else if (files.bytes > 0 && !utility::fs::MoveFileTo(files.partial, FinalFile(task)))
-        PLOG(ERROR) << "download::FinishFiles rename video file failed, episode:" << task.episodeId;
     else
-        SecureNames(FinalFile(task));
-    return FindFiles(task);
+        PLOG(ERROR) << "download::FinishFiles no whole video file is on the disk, episode:" << task.episodeId;
+    return files;
 }
 
 std::map<std::string, std::int64_t> MeasureFiles(const std::vector<channel::DownloadTask>& tasks)

@@ -165,17 +165,15 @@ void CDownloadScheduler::ContinueDownloadTask()
 {
     if (current_ && current_->status == Status::Running)
         return;
+    Entry* next = FindNext();
     // Who waits for the disk has another turn when no others are left: the viewer may have made room.
-    if (const Entry* next = FindNext(); !next || (next != current_ && HasFailed(*next)))
+    if (!next || (next != current_ && HasFailed(*next))) {
         for (Entry& entry : entries_)
             if (WaitsForDisk(entry))
                 Show(entry, Status::Waiting);
-    StartNext();
-}
-
-void CDownloadScheduler::StartNext()
-{
-    if (Entry* next = FindNext())
+        next = FindNext();
+    }
+    if (next)
         StartDownloadTask(*next);
 }
 
@@ -416,18 +414,16 @@ void CDownloadScheduler::PassOver(Status failure, std::chrono::seconds rest)
         entries_.splice(entries_.end(), entries_,
                         std::ranges::find(entries_, &failed, [](Entry& item) { return &item; }));
     }
-    const Entry* next = FindNext();
-    if (!next)
-        return;
     // One film's server may be away. When a second one says the same, the rest will hardly do better.
     const bool is_general =
         failure == Status::NetworkFailed && std::ranges::count(entries_, failure, &Entry::status) > 1;
-    ContinueLater(is_general || HasFailed(*next) ? rest : kBeforeOthers);
+    const Entry* next = FindNext();
+    ContinueLater(is_general || !next || HasFailed(*next) ? rest : kBeforeOthers);
 }
 
 void CDownloadScheduler::ContinueLater(std::chrono::milliseconds pause)
 {
-    nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this] { StartNext(); }), pause);
+    nbase::PostDelayedTaskToThread(uthread::UI, step_.ToWeakCallback([this] { ContinueDownloadTask(); }), pause);
 }
 
 void CDownloadScheduler::TryAgain(void (CDownloadScheduler::*step)(), Status failure)

@@ -46,7 +46,6 @@ private:
     void TakeNameOf(const channel::DownloadTask& task, Entry& entry);
     void AskHowFar(std::vector<channel::DownloadTask> added); // they came before the client was started
     void ContinueDownloadTask();                              // unless one is under way
-    void StartNext();
     Entry* FindNext();
     void StopDownloadTask(Entry& entry, bool paused);
     void DropCurrent();

@@ -14,7 +14,6 @@
 #include "ZQClient/ui/cards/HotSearchBoxes.h"
 #include "ZQClient/ui/cards/SearchAlbumBox.h"
 #include "ZQClient/ui/windows/Skin.h"
-#include "ZQClient/ui/windows/WindowTools.h"
 #include "utility/String.h"
 
 using search::SearchResultItem;
@@ -247,7 +246,7 @@ void CSearchPageWindow::RequestRelatedSearches()
 {
     related_request_.Cancel();
     related_items_->RemoveAll();
-    related_box_->SetVisible(false);
+    ShowRelatedBox(false);
     if (results_.entries.empty())
         return;
     CDataCenter::GetInstance().RequestLikeList(
@@ -274,9 +273,15 @@ void CSearchPageWindow::ShowRelatedSearches(const std::string& answer)
                 main->SearchWithKeyword(std::wstring(title));
         });
     }
-    related_box_->SetVisible(related_items_->GetCount() > 0);
-    if (hot_search_box_->IsVisible()) // the hot searches have made room for them
-        platform::IgnorePresses(GetScreenRect(*hot_search_box_));
+    ShowRelatedBox(related_items_->GetCount() > 0);
+}
+
+void CSearchPageWindow::ShowRelatedBox(bool show)
+{
+    if (related_box_->IsOwnVisible() == show)
+        return;
+    related_box_->SetVisible(show);
+    HoldClicks(*hot_search_box_); // the hot searches below it have moved
 }
 
 void CSearchPageWindow::AddHotSearchItems()
@@ -284,6 +289,8 @@ void CSearchPageWindow::AddHotSearchItems()
     CMainInterface* main = GetMainInterface();
     if (!main)
         return;
+    if (hot_items_->GetCount() > 0)
+        HoldClicks(*hot_search_box_); // others take their places
     hot_items_->RemoveAll();
     for (const search::HotSearchItem& item : main->GetHotSearchList()) {
         auto* entry = new CHotSearchItemBox;

@@ -41,6 +41,7 @@ private:
 
     void RequestRelatedSearches();
     void ShowRelatedSearches(const std::string& answer);
+    void ShowRelatedBox(bool show);
     void AddHotSearchItems();
 
     std::wstring keyword_;

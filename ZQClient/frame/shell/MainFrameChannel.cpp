@@ -54,7 +54,6 @@ constexpr int kCaptionHeight = 64;
 
 constexpr auto kBetweenRows = 30ms; // time to draw what is seen
 constexpr auto kBetweenQuestions = 30s;
-constexpr auto kClicksRest = 500ms;
 constexpr std::uint64_t kPagesLast = 4 * 3600 * 1000; // milliseconds in which the viewer misses nothing
 
 constexpr wchar_t kNavigatorGroup[] = L"channel_navigator_group";
@@ -798,11 +797,8 @@ void CMainFrameChannel::ShowFollowingOption(bool show)
 {
     if (!following_option_)
         return;
-    if (show && !following_option_->IsOwnVisible()) {
-        // The entries below make room: a click that is on its way to one must not hit another.
-        channel_list_box_->SetMouseChildEnabled(false);
-        RunLater(kClicksRest, [this] { channel_list_box_->SetMouseChildEnabled(true); });
-    }
+    if (show && !following_option_->IsOwnVisible())
+        HoldClicks(*channel_list_box_); // the entries below make room
     following_option_->SetVisible(show);
     if (show || !following_option_->IsSelected())
         return;

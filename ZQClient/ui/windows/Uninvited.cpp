@@ -161,3 +161,10 @@ void HoldClicks(HWND window)
     if (IsUninvited() && platform::IsWindowVisible(window))
         ui::Window::FromHandle(window)->BeDeafFor(kDeafFor);
 }
+
+void HoldClicks(ui::Box& part)
+{
+    part.SetMouseChildEnabled(false);
+    ui::TimerQueue::Instance()->AddTimer(
+        part.GetWeakFlag(), [&part] { part.SetMouseChildEnabled(true); }, static_cast<unsigned>(kDeafFor / 1ms));
+}

@@ -4,6 +4,7 @@
 
 #include "platform/window/Types.h"
 #include "platform/window/Window.h"
+#include "uikit/controls/Box.h"
 #include "uikit/core/Window.h"
 
 // What nobody asked for (news, prompts, offers, reminders, the end of a trial) waits until the viewer is at its window.
@@ -50,3 +51,5 @@ bool MayGo(const ui::UiRect& place); // for a part of a window, which asks again
 // window in which that has just happened, or which has just opened, hears no click and no key for half a second.
 // Nothing happens when the viewer asked for it.
 void HoldClicks(HWND window);
+// The same for clicks on a part of a window in which something has moved, whoever asked for it.
+void HoldClicks(ui::Box& part);

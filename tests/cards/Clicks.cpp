@@ -165,3 +165,36 @@ TEST_CASE("Subscribing needs a signed-in viewer and shows what the service has t
         CHECK(desktop::WaitUntil([&] { return is_subscribed_elsewhere->IsOwnVisible(); }));
     });
 }
+
+TEST_CASE("A reminder can't be changed before the answer about the title that the card shows now")
+{
+    CardPage::Run([](CardPage& page) {
+        FakeViewer::Get().SignIn(page.service);
+        page.service.Control("POST", "weather", R"({"path":"/user/behavior/pc/reserve/operation","delay":500})");
+        const auto albums = CardPage::AskForPage().recommendItems.at(0).recommendContentVOList;
+        channel::AlbumStruct first = albums.at(0);
+        channel::AlbumStruct second = albums.at(1);
+        first.reserved = second.reserved = false;
+        const auto add_card = [&](const channel::AlbumStruct& album) {
+            auto* card = new CSubscribeAlbumBox;
+            page.list->Add(card);
+            card->SetAlbumData(album);
+            return card;
+        };
+        const auto is_on = [](CSubscribeAlbumBox* card) { return card->FindSubControl(L"subscribe")->IsEnabled(); };
+        CSubscribeAlbumBox* card = add_card(first);
+        Click(*card, L"subscribe");
+        CHECK_FALSE(is_on(card));
+        card->SetAlbumData(second);
+        CHECK(is_on(card));
+        Click(*card, L"subscribe");
+        CSubscribeAlbumBox* elsewhere = add_card(first);
+        CHECK_FALSE(is_on(elsewhere));
+        REQUIRE(desktop::WaitUntil([&] { return is_on(elsewhere); }));
+        CHECK_FALSE(is_on(card)); // that was the first title's answer
+        card->SetAlbumData(second);
+        CHECK_FALSE(is_on(card));
+        CHECK(desktop::WaitUntil([&] { return is_on(card); }));
+        CHECK(card->FindSubControl(L"un_subscribe")->IsOwnVisible());
+    });
+}

@@ -194,6 +194,8 @@ TEST_CASE("The heart changes when the service has taken the change")
             heart->Activate();
             CHECK(heart->IsSelected() != collected);
             CHECK(!heart->IsEnabled());
+            heart->SetCollectState(bar.detail.id, 1, !collected); // the album is shown anew
+            CHECK(!heart->IsEnabled());
             CHECK(desktop::WaitUntil([&] { return heart->IsSelected() == collected && heart->IsEnabled(); }));
         }
         heart->Activate(); // the answer comes when there is another album

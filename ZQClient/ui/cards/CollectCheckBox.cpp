@@ -62,7 +62,6 @@ void BaseCollectCheckBox::SetCollectState(const std::string& content_id, int cat
     category_ = category;
     if (!HasContent() || GetViewer().userId == 0)
         return SetVisible(false);
-    SetEnabled(true);
     SetVisible(true);
     ShowState(selected);
 }
@@ -70,6 +69,7 @@ void BaseCollectCheckBox::SetCollectState(const std::string& content_id, int cat
 void BaseCollectCheckBox::ShowState(bool selected)
 {
     ui::CheckBox::Selected(selected, true);
+    SetEnabled(content_id_ != changing_id_);
     if (restyles_)
         UpdateStyle();
 }
@@ -102,16 +102,16 @@ void BaseCollectCheckBox::Selected(bool, bool)
     if (GetViewer().userId == 0)
         return OpenLogin();
     SetEnabled(false);
+    changing_id_ = content_id_;
     const std::string token = GetLoginInterface()->GetToken();
     const channel::CollectKey key{content_id_, category_};
-    if (IsSelected())
-        CDataCenter::GetInstance().RequestFavoritesDelete(
-            token, {{key}},
-            ToWeakCallback([this, id = content_id_](const std::string& answer) { OnUncollectResponse(answer, id); }));
+    const bool collect = !IsSelected();
+    const CDataCenter::AnswerCallback on_answer = ToWeakCallback(
+        [this, id = content_id_, collect](const std::string& answer) { OnChangeResponse(answer, id, collect); });
+    if (collect)
+        CDataCenter::GetInstance().RequestFavoritesAdd(token, key, on_answer);
     else
-        CDataCenter::GetInstance().RequestFavoritesAdd(
-            token, key,
-            ToWeakCallback([this, id = content_id_](const std::string& answer) { OnCollectResponse(answer, id); }));
+        CDataCenter::GetInstance().RequestFavoritesDelete(token, {{key}}, on_answer);
     CEventBus::Instance().NotifyNumber(EVENT_ID_FAVOURITE_CHANGED, 0);
 }
 
@@ -124,40 +124,29 @@ void BaseCollectCheckBox::OpenLogin()
 
 // ---- Answers
 
-void BaseCollectCheckBox::OnCollectResponse(const std::string& answer, const std::string& content_id)
+void BaseCollectCheckBox::OnChangeResponse(const std::string& answer, const std::string& content_id, bool collected)
 {
+    if (changing_id_ == content_id)
+        changing_id_.clear();
+    if (content_id_ != content_id)
+        return;
     const bool changed = channel::collect_parser::CollectAddDelIsSuccess(answer);
-    if (content_id == content_id_)
-        OnChanged(changed, true, L"STRID_COLLECT_SUCCESS");
-}
-
-void BaseCollectCheckBox::OnUncollectResponse(const std::string& answer, const std::string& content_id)
-{
-    const bool changed = channel::collect_parser::CollectAddDelIsSuccess(answer);
-    if (content_id == content_id_)
-        OnChanged(changed, false, L"STRID_UNCOLLECT_SUCCESS");
-}
-
-void BaseCollectCheckBox::OnChanged(bool changed, bool collected, const wchar_t* toast)
-{
-    SetEnabled(true);
-    if (changed)
-        ShowState(collected);
+    ShowState(changed ? collected : IsSelected());
     if (GetWindow() && platform::IsWindow(GetWindow()->GetHWND()))
-        CToastWindow::Show(GetWindow()->GetHWND(), changed ? toast : L"STRID_LOGIN_ERROR_STH_FAILED");
+        CToastWindow::Show(GetWindow()->GetHWND(), !changed    ? L"STRID_LOGIN_ERROR_STH_FAILED"
+                                                   : collected ? L"STRID_COLLECT_SUCCESS"
+                                                               : L"STRID_UNCOLLECT_SUCCESS");
     if (changed)
         AfterCollectChanged(collected);
 }
 
 void BaseCollectCheckBox::OnIsCollectedResponse(const std::string& answer)
 {
-    SetEnabled(true);
+    const bool is_known = data::WorthOf(answer) == data::Worth::Good;
     SetVisible(true);
-    if (data::WorthOf(answer) != data::Worth::Good)
-        return;
-    const bool collected = channel::collect_parser::IsCollected(answer);
-    ShowState(collected);
-    AfterCollectChanged(collected);
+    ShowState(is_known ? channel::collect_parser::IsCollected(answer) : IsSelected());
+    if (is_known)
+        AfterCollectChanged(IsSelected());
 }
 
 // ---- Looks

@@ -28,13 +28,12 @@ private:
     bool HasContent() const { return !content_id_.empty() && category_ >= 0; }
     void ShowState(bool selected);
     void OpenLogin();
-    // The answers may come when the box has got another title.
-    void OnCollectResponse(const std::string& answer, const std::string& content_id);
-    void OnUncollectResponse(const std::string& answer, const std::string& content_id);
+    // It may come when the box has got another title.
+    void OnChangeResponse(const std::string& answer, const std::string& content_id, bool collected);
     void OnIsCollectedResponse(const std::string& answer);
-    void OnChanged(bool changed, bool collected, const wchar_t* toast);
 
     std::string content_id_;
+    std::string changing_id_; // the title of the last click, until the answer; it can't be clicked meanwhile
     int category_ = -1;
     bool restyles_;
     nbase::WeakCallbackFlag question_; // what the service is asked about this title and viewer

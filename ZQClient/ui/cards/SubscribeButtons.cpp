@@ -1,6 +1,7 @@
 #include "ZQClient/ui/cards/SubscribeButtons.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -10,16 +11,23 @@
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/ui/EpisodeTexts.h"
-#include "ZQClient/ui/windows/OffUntilAnswer.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "uikit/core/Ref.h"
 #include "uikit/core/Window.h"
 
 namespace {
 
-// A title may stand on several pages. All of them show what one has changed.
-using Listener = std::function<void(std::uint64_t content_id, bool is_subscribed)>;
+// A title may stand on several pages, and a card may get another title at any time. All buttons of a title show what
+// one of them has changed, and are off until the service has answered.
+using Listener = std::function<void(std::uint64_t content_id, std::optional<bool> is_subscribed)>;
 std::vector<Listener> listeners;
+std::set<std::uint64_t> awaited;
+
+void Tell(std::uint64_t content_id, std::optional<bool> is_subscribed = {})
+{
+    for (const Listener& listener : listeners)
+        listener(content_id, is_subscribed);
+}
 
 // One more or less does not change a count like "1.2K".
 std::string Add(int viewers, const std::string& count)
@@ -31,17 +39,18 @@ std::string Add(int viewers, const std::string& count)
     return std::to_string(std::max<std::int64_t>(data::LeadingNumber<std::int64_t>(digits) + viewers, 0));
 }
 
-// The card may be gone by now, or have got another title.
+// The card may be gone by now.
 void OnAnswer(const std::string& answer, std::uint64_t content_id, bool subscribe, ui::Window* window)
 {
     static const data::AnswerRules rules{.parser = "CSubscribeButtons::OnAnswer", .not_json = "subsribe drama failed."};
+    awaited.erase(content_id);
     if (!data::Judge(rules, answer).good) {
+        Tell(content_id);
         if (window)
             CToastWindow::Show(window->GetHWND(), L"STRID_LOGIN_ERROR_STH_FAILED");
         return;
     }
-    for (const Listener& listener : listeners)
-        listener(content_id, subscribe);
+    Tell(content_id, subscribe);
     if (window)
         window->PostMessage(UWM_SIDEBAR_SUBSCRIBE_TOAST, subscribe ? 1 : 2);
 }
@@ -56,8 +65,10 @@ void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, 
     subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(true); }));
     un_subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(false); }));
     std::erase_if(listeners, [](const Listener& listener) { return nbase::IsExpired(listener); });
-    listeners.push_back(
-        ToWeakCallback([this](std::uint64_t content_id, bool is_subscribed) { OnChanged(content_id, is_subscribed); }));
+    listeners.push_back(ToWeakCallback([this](std::uint64_t content_id, std::optional<bool> is_subscribed) {
+        if (content_id == content_.id)
+            OnNews(is_subscribed);
+    }));
 }
 
 void CSubscribeButtons::Show(const CardContent& content, bool is_subscribed, const std::string& count)
@@ -65,11 +76,8 @@ void CSubscribeButtons::Show(const CardContent& content, bool is_subscribed, con
     content_ = content;
     is_subscribed_ = is_subscribed;
     count_ = count;
-    if (!subscribe_)
-        return;
-    for (ui::Button* button : {subscribe_, un_subscribe_})
-        button->SetEnabled(true); // they may be off for the title before
-    ShowState();
+    if (subscribe_)
+        ShowState();
 }
 
 bool CSubscribeButtons::OnClick(bool subscribe)
@@ -86,23 +94,26 @@ bool CSubscribeButtons::OnClick(bool subscribe)
     }
     const auto on_answer = [id = content_.id, subscribe, window = ui::Ref(subscribe_->GetWindow())](
                                const std::string& answer) { OnAnswer(answer, id, subscribe, window); };
+    awaited.insert(content_.id);
+    Tell(content_.id);
     CDataCenter::GetInstance().RequestReserveOperation(token, std::to_string(content_.id), content_.category, subscribe,
-                                                       OffUntilAnswer({subscribe_, un_subscribe_}, on_answer));
+                                                       on_answer);
     if (on_asked_)
         on_asked_();
     return true;
 }
 
-void CSubscribeButtons::OnChanged(std::uint64_t content_id, bool is_subscribed)
+void CSubscribeButtons::OnNews(std::optional<bool> is_subscribed)
 {
-    if (content_id != content_.id || std::exchange(is_subscribed_, is_subscribed) == is_subscribed)
-        return;
-    count_ = Add(is_subscribed ? 1 : -1, count_);
+    if (is_subscribed && std::exchange(is_subscribed_, *is_subscribed) != *is_subscribed)
+        count_ = Add(is_subscribed_ ? 1 : -1, count_);
     ShowState();
 }
 
 void CSubscribeButtons::ShowState()
 {
+    for (ui::Button* button : {subscribe_, un_subscribe_})
+        button->SetEnabled(!awaited.contains(content_.id));
     subscribe_->SetFadeVisible(!is_subscribed_);
     un_subscribe_->SetFadeVisible(is_subscribed_);
     if (show_count)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "ZQClient/ui/cards/CardActions.h"
@@ -24,7 +25,7 @@ public:
 
 private:
     bool OnClick(bool subscribe);
-    void OnChanged(std::uint64_t content_id, bool is_subscribed);
+    void OnNews(std::optional<bool> is_subscribed);
     void ShowState();
 
     ui::Button* subscribe_ = nullptr;

@@ -27,7 +27,7 @@ enum EventId : int {
     EVENT_ID_SUBTITLES_CHANGED = 8,         // 0
     EVENT_ID_LOGIN_WINDOW_SUCCEEDED = 9,    // login::LoginInfo
     EVENT_ID_REGISTER_LOGIN_SUCCEEDED = 10, // std::string, the answer of the registration
-    EVENT_ID_USER_INFO_UPDATED = 11,        // why nobody told who signs in: a language id
+    EVENT_ID_USER_INFO_UPDATED = 11,        // std::string, the answer: it does not tell who signs in
     EVENT_ID_LOGIN_VIP_REQUESTED = 12,      // 0; before 13, except when a sign-in is restored, or confirmed later
     EVENT_ID_LOGIN_SUCCEEDED = 13,          // 0; whenever the service has told who is signed in: with each film, too
     EVENT_ID_LOGOUT_PRE = 14,               // login::UserInfo; just before 15

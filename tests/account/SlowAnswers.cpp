@@ -1,5 +1,7 @@
 #include <doctest/doctest.h>
 
+#include "ZQClient/core/EventBus.h"
+#include "ZQClient/frame/account/LoginWindow.h"
 #include "ZQClient/frame/account/RegisterWindow.h"
 #include "ZQClient/frame/settings/SettingsWindow.h"
 #include "ZQClient/frame/vip/VipMembershipCodeWindow.h"
@@ -155,6 +157,61 @@ TEST_CASE(
             form.window->End(CDialogWindow::Cancelled); // before the answer
         }
         page.service.Control("DELETE", "weather");
+    });
+}
+
+TEST_CASE("The answer about a further code leaves what is typed meanwhile")
+{
+    CardPage::Run([](CardPage& page) {
+        const Form form = NewAddress(page);
+        form.Pass(L"verify_btn", L"commit_btn");
+        const char* path = "/user/auth/pc/register/captcha/send";
+        page.service.Control("POST", "weather", std::string(R"({"delay": 500, "path": ")") + path + "\"}");
+        page.service.Control("DELETE", "requests");
+        form[L"resend_code"].SetVisible(true); // a minute later
+        form[L"resend_code"].Activate();
+        form.Fill(L"verify_code_edit", "123");
+        desktop::RunFor(1500);
+        CHECK(CountOf("\"path\"", page.service.Control("GET", std::string("requests?path=") + path)) == 1);
+        CHECK(dynamic_cast<ui::RichEdit&>(form[L"verify_code_edit"]).GetText() == L"123");
+        page.service.Control("DELETE", "weather");
+    });
+}
+
+TEST_CASE("Who signs in is told whose fault it was that nobody knows who they are")
+{
+    const struct {
+        std::string answer;
+        std::wstring words;
+    } rows[] = {{"", L"No connection"}, {"<html>Bad gateway", L"That did not work"}};
+    CardPage::Run([&](CardPage& page) {
+        const Form form(page, new CLoginWindow);
+        for (auto [answer, words] : rows) {
+            CEventBus::Instance().Notify(EVENT_ID_USER_INFO_UPDATED, &answer);
+            CHECK(dynamic_cast<ui::Label&>(form[L"login_failed_tip"]).GetText().starts_with(words));
+        }
+    });
+}
+
+TEST_CASE("That the sign-in has ended is not said to whoever has signed in again")
+{
+    CardPage::Run([](CardPage& page) {
+        FakeViewer::Get().SignIn(page.service);
+        const Form form = MembershipCode(page);
+        const auto& error = dynamic_cast<ui::Label&>(form[L"edit_err_tip"]);
+        page.service.Control("POST", "weather", R"({"path": "/user/pc/vipcode/submitVipCode", "code": "A0230"})");
+        form[L"redeem_btn"].Activate();
+        REQUIRE(desktop::WaitUntil([&] { return error.GetText().starts_with(L"Your sign-in has ended"); }));
+        const login::UserInfo nobody;
+        const login::UserInfo viewer{.userId = 7};
+        for (auto [before, now] : {std::pair(&viewer, &nobody), std::pair(&nobody, &viewer)}) {
+            CHECK(!error.GetText().empty());
+            ViewerChange change{*before, *now};
+            CEventBus::Instance().Notify(EVENT_ID_VIEWER_CHANGED, &change);
+        }
+        CHECK(error.GetText().empty());
+        page.service.Control("DELETE", "weather");
+        FakeViewer::Get().token = "";
     });
 }
 

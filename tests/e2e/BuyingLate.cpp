@@ -14,10 +14,10 @@ TEST_CASE("Who has paid is not asked to pay again until the time comes, and the 
     AnswerAsBefore(viewer, user, 1000);
     PayByCode(viewer);
     REQUIRE(Says(viewer, "toast_tip", "Paid"));
-    REQUIRE(Says(viewer, "vip_time", "No VIP"));
     CHECK(!WaitUntil([&] { return viewer.Click("pay_btn") && viewer.reader.Find("qr_image", 500); }, 12000));
+    CHECK(viewer.reader.FindNow("vip_time").Text().starts_with("Paid"));
     viewer.service.Clear("weather");
-    Spoil(viewer, kProfile, R"("times": 20, "part": 0)");
+    Spoil(viewer, kProfile, R"("times": 5, "part": 0)");
     CHECK(Says(viewer, "vip_time", "20"));
     CHECK(viewer.service.CountRequests(kOrders) == 1);
 

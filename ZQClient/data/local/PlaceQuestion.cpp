@@ -14,7 +14,6 @@ namespace {
 
 constexpr auto kPatience = 4000ms;
 constexpr auto kPatienceOfFile = 1500ms;
-constexpr auto kBeforeNextTry = 500ms; // the network takes some seconds to come back from a sleep
 constexpr auto kUntilAskedToSignIn = 8000ms;
 
 } // namespace
@@ -25,6 +24,7 @@ void PlaceQuestion::Ask(const std::string& content_id, bool needs_service)
     if (content_id.empty() || !IsViewerSignedIn())
         return;
     patience_ = needs_service ? kPatience : kPatienceOfFile;
+    before_next_try_.Reset();
     AskService(needs_service);
 }
 
@@ -36,7 +36,7 @@ void PlaceQuestion::AskService(bool needs_service)
             EndIn(patience_ = kUntilAskedToSignIn);
         } else if (data::WorthOf(answer) == data::Worth::Missing && needs_service) {
             nbase::PostDelayedTaskToThread(uthread::UI, open_.ToWeakCallback([=, this] { AskService(needs_service); }),
-                                           kBeforeNextTry);
+                                           before_next_try_.Next()); // the network may come back from a sleep
         } else {
             is_answered_ = true;
             End();

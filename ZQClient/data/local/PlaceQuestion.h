@@ -4,6 +4,7 @@
 #include <functional>
 #include <string>
 
+#include "ZQClient/core/GrowingPause.h"
 #include "platform/nbase/WeakCallback.h"
 
 // "Where did the viewer stop, on whatever device?" A film asks it while it still loads, and then waits for the answer,
@@ -28,5 +29,6 @@ private:
     nbase::WeakCallbackFlag open_;
     bool is_answered_ = false;
     std::chrono::milliseconds patience_{};
+    GrowingPause before_next_try_;
     std::function<void()> then_;
 };

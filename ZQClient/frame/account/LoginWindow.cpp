@@ -147,9 +147,10 @@ void CLoginWindow::Listen()
     };
     listen(EVENT_ID_REGISTER_LOGIN_SUCCEEDED,
            [this](void* answer) { OnRegisterLoginSucceeded(*static_cast<const std::string*>(answer)); });
-    listen(EVENT_ID_USER_INFO_UPDATED, [this](void* why_not) {
-        if (GetLoginInterface()->IsUserInfoUnreachable())
-            SayNoConnection(static_cast<const wchar_t*>(why_not));
+    listen(EVENT_ID_USER_INFO_UPDATED, [this](void* value) {
+        const auto& answer = *static_cast<const std::string*>(value);
+        if (data::WorthOf(answer) == data::Worth::Missing)
+            SayNoConnection(data::WhyNot(answer));
         else
             OnUserInfoFailed();
     });

@@ -26,12 +26,14 @@
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
+#include "utility/Time.h"
 
 namespace {
 
 constexpr char kPageName[] = "个人主页"; // in usage events
 constexpr std::uintptr_t kRenewalTimer = 1;
 constexpr int kBetweenRenewals = 300'000;
+constexpr std::uint64_t kStillWished = 3000; // milliseconds; who has waited longer reads what the page offers
 
 constexpr int kTabGap = 24;
 constexpr int kBesideTabs = 380; // the edit bar in its longest language, and the margin
@@ -92,6 +94,7 @@ void CPersonalCenterWindow::InitWindow()
         When(*modules_[module].tab, ui::EventType::Select, [this, module] { OnTabSelected(module); });
     WhenClicked(*clear_history_, [this] { OnClearHistoryClicked(); });
     WhenClicked(*join_, [this] { OfferWayIn(); });
+    WhenClicked(GetRoot(), L"net_refresh", [this] { OnTabSelected(current_); });
     header_.UpdateUserInfo();
     modules_[MODULE_ACCOUNT].tab->SetVisible(GetLoginInterface()->IsLoggedIn());
     Listen();
@@ -112,6 +115,7 @@ bool CPersonalCenterWindow::FindControls()
                                 {L"edit_tools", edit_tools_},
                                 {L"tab_row", tab_row_},
                                 {L"members_only", members_only_},
+                                {L"net_disconnect_box", net_disconnect_box_},
                                 {L"join", join_}};
     for (int module = 0; module < MODULE_COUNT; ++module)
         parts.emplace_back(kModules[module].tab, modules_[module].tab);
@@ -123,6 +127,7 @@ bool CPersonalCenterWindow::FindControls()
 void CPersonalCenterWindow::Listen()
 {
     WhenViewerChanges(*this, [this](const ViewerChange& change) { OnViewerChanged(change); });
+    WhenAnnounced(*this, EVENT_ID_LOGIN_STATE_CHANGED, [this] { OnViewerTold(); });
     WhenAnnounced(*this, EVENT_ID_HISTORY_CLEARED, [this] {
         if (platform::IsWindowVisible(GetHWND()))
             ShowDelSuccessToast();
@@ -160,6 +165,7 @@ void CPersonalCenterWindow::Choose(int module)
     client_->Hide();
     client_->AttachWindow(nullptr);
     current_ = module;
+    wished_at_ = 0;
     modules_[module].tab->Selected(true);
     clear_history_->SetVisible(kModules[module].tools == Tools::ClearHistory);
     edit_tools_->SetVisible(kModules[module].tools == Tools::EditBar);
@@ -192,12 +198,8 @@ bool CPersonalCenterWindow::ShowModule(int module)
 void CPersonalCenterWindow::OnTabSelected(int module)
 {
     Choose(module);
-    if (!MaySee(module)) {
-        // On a bad line a sign-in is restored late, and never while the sign-in window is open.
-        CLoginInterface* login = GetLoginInterface();
-        const bool is_awaited = !login->IsLoggedIn() && login->GetSavedUserInfo().userId > 0;
-        return is_awaited ? login->RefreshUserInfo(false, 0) : OfferWayIn();
-    }
+    if (!MaySee(module))
+        return AskForWayIn();
     if (CModuleWindow* window = Attach(module))
         window->Refresh(false, false);
     if (*kModules[module].page_view)
@@ -215,12 +217,34 @@ bool CPersonalCenterWindow::MaySee(int module) const
 
 void CPersonalCenterWindow::UpdateWayIn()
 {
-    members_only_->SetVisible(!Shown() && !MaySee(current_));
+    const bool is_closed = !Shown() && !MaySee(current_);
+    const bool is_unknown = !IsViewerSignedIn() && !GetOwner().empty(); // the sign-in could not be restored yet
+    net_disconnect_box_->SetVisible(is_closed && is_unknown);
+    members_only_->SetVisible(is_closed && !is_unknown);
     join_->SetTextId(GetLoginInterface()->IsLoggedIn() ? L"STRID_GO_VIP_NOW" : L"STRID_PCCENTER_LOGIN_TITLE");
+}
+
+// Whoever has bought VIP on a phone needs no shop, and whoever is still signed in no sign-in window, behind which
+// nobody would ask for them any more. The service knows.
+void CPersonalCenterWindow::AskForWayIn()
+{
+    if (GetOwner().empty())
+        return OfferWayIn();
+    wished_at_ = utility::time::GetTickCountInMS();
+    RefreshViewer();
+}
+
+void CPersonalCenterWindow::OnViewerTold()
+{
+    UpdateWayIn();
+    const bool is_wished = utility::time::GetTickCountInMS() - std::exchange(wished_at_, 0) < kStillWished;
+    if (is_wished && LacksVip() && platform::IsWindowVisible(GetHWND()))
+        OfferWayIn();
 }
 
 void CPersonalCenterWindow::OfferWayIn()
 {
+    wished_at_ = 0;
     if (GetLoginInterface()->IsLoggedIn())
         StartPurchase(CPersonalCenterHeader::kOpenVipButton);
     else

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <string>
 
 #include "ZQClient/core/MainInterface.h"
@@ -64,6 +65,8 @@ private:
     void OnTabSelected(int module);
     bool MaySee(int module) const;
     void UpdateWayIn();
+    void AskForWayIn(); // of the service, and offers one when that knows none
+    void OnViewerTold();
     void OfferWayIn();
     void StartPurchase(const char* button);
     void SendPageView() const;
@@ -75,6 +78,7 @@ private:
 
     std::array<Module, MODULE_COUNT> modules_; // by PersonalModule
     int current_ = 0;
+    std::uint64_t wished_at_ = 0; // ticks; the chosen one, while the service is asked
     std::string source_channel_;
     std::string source_page_;
 
@@ -83,7 +87,9 @@ private:
     ui::Button* clear_history_ = nullptr;
     ui::Control* tab_row_ = nullptr;
     ui::Control* edit_tools_ = nullptr;
-    ui::Control* members_only_ = nullptr; // in place of a module that the viewer may not see
+    // In place of a module that the viewer may not see, or while nobody knows.
+    ui::Control* members_only_ = nullptr;
+    ui::Control* net_disconnect_box_ = nullptr;
     ui::Button* join_ = nullptr;
     CWindowBox* client_ = nullptr; // none when the skin lacks something
 };

@@ -78,12 +78,12 @@ void CRegisterWindow::SendCode()
 void CRegisterWindow::OnSendEmailRegisterCodeResponse(const std::string& text)
 {
     const login::FormAnswer answer = login::JudgeFormAnswer("CRegisterWindow::OnSendEmailRegisterCodeResponse", text);
-    if (answer.good && email_box_->IsVisible()) // a further code may be typed by now
+    if (!answer.good) {
+        StopCountDown();
+        ComplainOf(answer, email_edit_);
+    } else if (email_box_->IsVisible()) { // else the code may be half typed
         ShowStep(1);
-    if (answer.good)
-        return;
-    StopCountDown();
-    ComplainOf(answer, email_edit_);
+    }
 }
 
 void CRegisterWindow::OnCommitBtnClicked()

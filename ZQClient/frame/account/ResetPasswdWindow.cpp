@@ -127,13 +127,14 @@ void CResetPasswdWindow::SendCode()
 void CResetPasswdWindow::OnSendCodeResponse(const std::string& text)
 {
     const login::FormAnswer answer = login::JudgeFormAnswer("CResetPasswdWindow::OnSendCodeResponse", text);
-    if (!answer.good) {
+    if (!answer.good)
         StopCountDown(); // there is no code to wait for
+    if (!verify_code_box_->IsVisible())
+        return; // an earlier one has done
+    if (!answer.good)
         return ComplainOf(answer, nullptr);
-    }
-    if (verify_code_box_->IsVisible())
-        intro_tip_->SetTextId(account_.type == AccountRecord::Email ? L"STRID_LOGIN_VERIFY_CODE_SENT2EMAIL"
-                                                                    : L"STRID_LOGIN_VERIFY_CODE_SENT2PHONE");
+    intro_tip_->SetTextId(account_.type == AccountRecord::Email ? L"STRID_LOGIN_VERIFY_CODE_SENT2EMAIL"
+                                                                : L"STRID_LOGIN_VERIFY_CODE_SENT2PHONE");
 }
 
 void CResetPasswdWindow::StartCountDown()

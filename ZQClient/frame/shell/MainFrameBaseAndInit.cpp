@@ -56,8 +56,6 @@ constexpr int kTrayIconSize = 16;
 constexpr UINT UWM_INSTALLER_CALL_QUIT = 0x8400; // from the installer, another process
 
 constexpr int kSplashAttempts = 6;
-constexpr auto kRetryAfter = 400ms; // after an empty answer, twice as long after each that follows
-constexpr std::chrono::milliseconds kLongestRetryAfter = 5s;
 constexpr auto kPlayerAfter = 80ms;    // the player and the icons are not to hold up the first posters
 constexpr auto kPreviewsAfter = 700ms; // nor is the program of the previews
 constexpr auto kPatience = 5s;         // of the splash, and again of the ring that follows it
@@ -159,8 +157,9 @@ void CMainFrameBaseAndInit::Ask(StartStep& step)
         return;
     step.ask(ToWeakCallback([this, &step](bool has_succeeded) {
         step.state = has_succeeded ? StartStep::Succeeded : StartStep::Failed;
-        retry_after_ = has_succeeded ? 0ms : std::clamp(2 * retry_after_, kRetryAfter, kLongestRetryAfter);
-        RunLater(retry_after_, [this] { FinishStartStep(); });
+        if (has_succeeded)
+            start_pause_.Reset();
+        RunLater(has_succeeded ? 0ms : start_pause_.Next(), [this] { FinishStartStep(); });
     }));
 }
 

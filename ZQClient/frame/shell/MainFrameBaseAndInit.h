@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "ZQClient/core/GrowingPause.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/ModalParentWindow.h"
@@ -198,7 +199,7 @@ private:
     bool is_net_init_done_ = false;
     bool has_come_up_ = false;
     bool is_exiting_ = false;
-    std::chrono::milliseconds retry_after_{};
+    GrowingPause start_pause_{std::chrono::milliseconds(400), std::chrono::seconds(5)}; // between two tries
 
     CPipeServer pipe_server_;
     HWND tray_menu_ = nullptr;

@@ -2,7 +2,6 @@
 
 #include <glog/logging.h>
 
-#include <algorithm>
 #include <chrono>
 #include <utility>
 
@@ -39,7 +38,6 @@ constexpr std::uint64_t kUserInfoLasts = 24 * kHalfHour;
 
 constexpr auto kLongestSignOut = 3s;
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
-constexpr std::chrono::milliseconds kLongestPause = 1600ms; // between two tries
 constexpr auto kBeforeLaterTry = 11s;            // when the viewer of the last run is still unknown
 constexpr std::uint64_t kRenewalPatience = 5000; // then the stored token has to do
 constexpr int kLoginPatience = 9000;             // less than the login window has
@@ -238,18 +236,18 @@ void CMainFrameLoginAndVip::OnRefused()
 }
 
 void CMainFrameLoginAndVip::RequestUserInfo(const std::string& token, std::uint64_t until,
-                                            std::function<void(const std::string& answer)> then,
-                                            std::chrono::milliseconds pause)
+                                            std::function<void(const std::string& answer)> then)
 {
     question_.Cancel();
-    const auto ask_again = question_.ToWeakCallback(
-        [=, this] { RequestUserInfo(token, until, then, std::min(2 * pause, kLongestPause)); });
+    const auto ask_again = question_.ToWeakCallback([=, this] { RequestUserInfo(token, until, then); });
     CDataCenter::GetInstance().RequestUserInfo(
         token, question_.ToWeakCallback([=, this](const std::string&, const std::string& answer) {
             const bool is_missing = data::WorthOf(answer) == data::Worth::Missing;
             if (is_missing && GetAwakeTimeInMS() < until)
-                return nbase::PostDelayedTaskToThread(uthread::UI, ask_again, pause);
+                return nbase::PostDelayedTaskToThread(uthread::UI, ask_again, before_next_try_.Next());
             question_.Cancel();
+            if (!is_missing)
+                before_next_try_.Reset();
             SetUserInfoReachable(!is_missing);
             then(answer);
         }));
@@ -393,7 +391,8 @@ void CMainFrameLoginAndVip::OnUserInfoResponse(const std::string& answer)
                    << (answer.empty() ? "return empty." : "parsed failed.");
         last_login_ = {};
         UpdateLoginButton();
-        CEventBus::Instance().Notify(EVENT_ID_USER_INFO_UPDATED, const_cast<wchar_t*>(data::WhyNot(answer)));
+        std::string announced = answer;
+        CEventBus::Instance().Notify(EVENT_ID_USER_INFO_UPDATED, &announced);
         return;
     }
     WithViewer([](Viewer& viewer) { viewer.stored_token.clear(); });

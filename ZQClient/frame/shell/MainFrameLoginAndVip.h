@@ -1,6 +1,5 @@
 #pragma once
 
-#include <chrono>
 #include <memory>
 #include <mutex>
 
@@ -83,8 +82,7 @@ private:
     void OnTokenRefreshed(const std::string& answer);
     // Asks whose token it is, and again until that time while nothing good comes. A later question takes its place.
     void RequestUserInfo(const std::string& token, std::uint64_t until,
-                         std::function<void(const std::string& answer)> then,
-                         std::chrono::milliseconds pause = std::chrono::milliseconds(200)); // before the next try
+                         std::function<void(const std::string& answer)> then);
     void OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer);
     void OnLoginWindowSucceeded(const login::LoginInfo& info);
     void ForgetLogin();
@@ -127,6 +125,7 @@ private:
     std::uint64_t last_refresh_ = 0;   // ticks; 0: never
     std::uint64_t last_refusal_ = 0;   // that led to a question
     nbase::WeakCallbackFlag question_; // while it is under way
+    GrowingPause before_next_try_;     // also when another question follows one that got no answer
     nbase::WeakCallbackFlag sign_out_; // while it is under way
     nbase::WeakCallbackFlag film_plays_on_;
     bool is_user_info_unreachable_ = false;

@@ -96,7 +96,9 @@ std::vector<Order> COpenOrders::GetViewersOwn() const
 
 bool COpenOrders::IsTimeOnItsWay() const
 {
-    return std::ranges::count(GetViewersOwn(), true, &Order::is_paid) > 0;
+    return std::ranges::any_of(GetViewersOwn(), [viewer = GetViewer()](const Order& order) {
+        return order.is_paid && !HasNewTime(viewer, order);
+    });
 }
 
 void COpenOrders::Ask(std::function<void(Word word)> on_word)

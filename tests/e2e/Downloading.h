@@ -15,6 +15,19 @@ inline int CountFinishedDownloads()
     return AskDatabase("SELECT COUNT(*) FROM download WHERE STATE = 6");
 }
 
+// As an earlier run would have left it: nothing of it is there yet.
+inline void StoreDownload(const std::string& user)
+{
+    CLocalData(DatabaseFile())
+        .InsertDownloadTask({.uid = user,
+                             .seasonId = "1001",
+                             .episodeId = "1001001",
+                             .title = "Film",
+                             .quality = "QUIBO_LD",
+                             .state = channel::DOWNLOAD_STATE_NEW,
+                             .sort = 1});
+}
+
 // In the player, in the least quality.
 inline void AskForDownload(Viewer& viewer, int episode)
 {

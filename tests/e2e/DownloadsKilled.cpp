@@ -17,14 +17,7 @@ TEST_CASE("A download that is cut and killed at random points ends as the server
     std::string bytes(12'000'000, 0);
     std::ranges::generate(bytes, [&] { return static_cast<char>(random()); });
     std::ofstream(fs::path(std::getenv("XDG_DATA_HOME")) / "vemo-standin/files/film", std::ios::binary) << bytes;
-    CLocalData(DatabaseFile())
-        .InsertDownloadTask({.uid = user,
-                             .seasonId = "1001",
-                             .episodeId = "1001001",
-                             .title = "Film",
-                             .quality = "QUIBO_LD",
-                             .state = channel::DOWNLOAD_STATE_NEW,
-                             .sort = 1});
+    StoreDownload(user);
     viewer.service.Spoil(R"({"path": "/films/*", "location": "/files/film"})");
     const std::wstring folder = utility::fs::FileSystem::get_video_dir();
     const auto on_disk = [&] { return utility::fs::FileSystem::get_directory_size(folder); };

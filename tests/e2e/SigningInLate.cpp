@@ -7,14 +7,7 @@ TEST_CASE("Downloads that are looked at before the line is there go on by themse
 {
     Viewer viewer;
     const std::string user = std::to_string(SignIn(viewer, "tor@example.org").userId);
-    CLocalData(DatabaseFile())
-        .InsertDownloadTask({.uid = user,
-                             .seasonId = "1001",
-                             .episodeId = "1001001",
-                             .title = "Film",
-                             .quality = "QUIBO_LD",
-                             .state = channel::DOWNLOAD_STATE_NEW,
-                             .sort = 1});
+    StoreDownload(user);
     SUBCASE("the service can't tell who that is")
     {
         viewer.service.Spoil(

@@ -373,9 +373,9 @@ void CPlayerWndPlaying::OnLoginStateChanged(bool signed_in)
     };
     if (play_state_ == PLAY_STATE_NEXT_NEEDS_LOGIN || (is_vip && play_state_ == PLAY_STATE_NEXT_NEEDS_VIP)) {
         go_on([this] { RestartEpisode(); });
-    } else if (is_vip && (play_state_ == PLAY_STATE_PAUSED_FOR_VIP || play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN)) {
+    } else if (is_vip && IsPausedByTrial()) { // the stream itself may be on its way anew
         go_on([this] { Start(); });
-    } else if (play_state_ == PLAY_STATE_PAUSED_FOR_LOGIN) {
+    } else if (wish_.pause == PLAY_STATE_PAUSED_FOR_LOGIN) {
         // Only the service knows how much this viewer may watch.
         go_on([this] {
             GoOn(

@@ -1,5 +1,6 @@
 // From the call that plays a film of the service to the first position that its window hears: the middle one of nine,
-// each with a media player of its own. And how long a change from film to film holds its caller.
+// each with a media player of its own. And how long a change from film to film holds its caller. Both for whole files
+// and for films in pieces.
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
@@ -19,6 +20,27 @@ double Middle(std::vector<double>& values)
     return values[values.size() / 2] * 1000;
 }
 
+void MeasureFilms(const StandIn& service, const std::string& form, const std::string& name)
+{
+    Stage stage;
+    std::vector<double> starts, changes;
+    for (int play = 0; play < 9; ++play) {
+        const std::string film =
+            "https://" + service.Host() + "/films/lantern-tide/" + std::to_string(play % 3 + 1) + ".QUIBO_LD." + form;
+        const int before = stage.times;
+        starts.push_back(Seconds([&] {
+            stage.player.Play(film);
+            if (!desktop::WaitUntil([&] { return stage.times > before; }))
+                std::abort();
+        }));
+        changes.push_back(Seconds([&] { stage.player.Play(film); }));
+        stage.player.Stop();
+        desktop::RunFor(50);
+    }
+    std::printf("play_%sto_first_time_ms %.0f ms\n", name.c_str(), Middle(starts));
+    std::printf("change_%sfilm_ms %.0f ms\n", name.c_str(), Middle(changes));
+}
+
 } // namespace
 
 int main()
@@ -31,23 +53,8 @@ int main()
     {
         TheDesktop();
         StandIn service;
-        Stage stage;
-        std::vector<double> starts, changes;
-        for (int play = 0; play < 9; ++play) {
-            const std::string film =
-                "https://" + service.Host() + "/films/lantern-tide/" + std::to_string(play % 3 + 1) + ".QUIBO_LD.mkv";
-            const int before = stage.times;
-            starts.push_back(Seconds([&] {
-                stage.player.Play(film);
-                if (!desktop::WaitUntil([&] { return stage.times > before; }))
-                    std::abort();
-            }));
-            changes.push_back(Seconds([&] { stage.player.Play(film); }));
-            stage.player.Stop();
-            desktop::RunFor(50);
-        }
-        std::printf("play_to_first_time_ms %.0f ms\n", Middle(starts));
-        std::printf("change_film_ms %.0f ms\n", Middle(changes));
+        MeasureFilms(service, "mkv", "");
+        MeasureFilms(service, "m3u8", "pieces_");
     }
     std::filesystem::remove_all(folder);
 }

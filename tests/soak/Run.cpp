@@ -26,8 +26,10 @@ void Run::Say(const std::string& step)
     steps_ << utility::time::GetTimeStringNow().substr(11) << " " << step << std::endl;
 }
 
-void Run::Begin(const std::string& email)
+void Run::Begin(const std::string& email, const std::string& films)
 {
+    films_ = films;
+    WishFilms();
     desk.KeepOneDesktop();
     if (!email.empty()) {
         e2e::SignIn(viewer, email);
@@ -135,6 +137,13 @@ void Run::LeaveService(int milliseconds)
     viewer.service.Stop();
     Pause(milliseconds);
     viewer.service.Start();
+    WishFilms();
+}
+
+void Run::WishFilms()
+{
+    Say("films are " + films_);
+    viewer.service.Control("wishes", serialize(boost::json::object{{"films", films_}}));
 }
 
 void Run::Sleep(int milliseconds)

@@ -93,7 +93,8 @@ public:
     void Say(const std::string& step); // a line of the file of steps
 
     // The client with its first page. An earlier run may have left somebody signed in.
-    void Begin(const std::string& email);
+    // Films come in that form, as the service's addresses end.
+    void Begin(const std::string& email, const std::string& films);
     // Starts the client, or brings a hidden one back as a second start does.
     void StartClient();
     // All is well again, and the main window is there, perhaps with others.
@@ -114,7 +115,10 @@ public:
     std::string Email();                 // of who is signed in, else of who may be
 
 private:
+    void WishFilms();
+
     std::ofstream steps_;
+    std::string films_;
     boost::json::array earlier_requests_; // to a service that has ended
 };
 

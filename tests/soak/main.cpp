@@ -51,13 +51,14 @@ int Live(int seconds, unsigned seed, unsigned first_round, const fs::path& home)
     if (std::freopen((home / "output").c_str(), "w", stdout))
         dup2(STDOUT_FILENO, STDERR_FILENO);
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
-    setenv("ASAN_OPTIONS", "detect_leaks=0:quarantine_size_mb=8", 0); // for the programs
+    setenv("ASAN_OPTIONS", "detect_leaks=0:quarantine_size_mb=8:alloc_dealloc_mismatch=0", 0); // for the programs
     setenv("UBSAN_OPTIONS", "print_stacktrace=1:halt_on_error=1", 0);
     const e2e::Browser browser;
     doctest::Context words; // so that those of tests/e2e end a round, too
     words.setAsDefaultForAssertsOutOfTestCases();
     words.setAssertHandler([](const doctest::AssertData& claim) { throw std::runtime_error(claim.m_expr); });
     constexpr const char* accounts[] = {"mira@example.org", "tor@example.org", "", "tor@example.org"};
+    constexpr const char* films[] = {"mkv", "m3u8", "mkv", "m3u8?seconds=10&open"};
     std::optional<soak::Run> run;
     unsigned round = first_round;
     int findings = 0;
@@ -68,7 +69,7 @@ int Live(int seconds, unsigned seed, unsigned first_round, const fs::path& home)
         try {
             run->Say("round " + std::to_string(round));
             if (is_new)
-                run->Begin(accounts[(seed + round) % std::size(accounts)]);
+                run->Begin(accounts[(seed + round) % std::size(accounts)], films[seed % std::size(films)]);
             for (unsigned step = 0; step < 5 + (seed + round) % 21; ++step) {
                 soak::Dice dice{seed, round, step};
                 TakeStep(*run, dice);

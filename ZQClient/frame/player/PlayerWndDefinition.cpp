@@ -6,12 +6,13 @@
 
 #include "ZQClient/frame/player/PlayerWndPlaying.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
+#include "utility/Time.h"
 
 namespace {
 
-constexpr int kLeadMs = 1500;         // how long the second engine needs until it shows something
+constexpr int kLeadMs = 1500;         // how long the second engine needs at least until it shows something
 constexpr int kLongestWaitMs = 12000; // for the film to get there
-constexpr int kUnseenMs = 400;        // a jump that nobody minds
+constexpr int kUnseenMs = 600;        // a jump that nobody minds
 constexpr int kFrameMs = 40;
 constexpr int kNearEndMs = 5000;
 constexpr int kLongestBackStart = 45; // seconds, while it arrives
@@ -54,6 +55,7 @@ void CPlayerWndPlaying::OnBackAddress(const std::string& definition, const std::
         return PostponeDefinition();
     back_watch_.Begin(start, kLongestBackStart);
     DoInternalBackPlay({.url = info.mediaUrl, .start_ms = start, .rate = wish_.speed});
+    back_sought_ms_ = utility::time::GetAwakeTimeInMS();
     back_.record.url = info.mediaUrl;
     back_.record.definition = info.currentDefinition.empty() ? definition : info.currentDefinition;
 }
@@ -73,6 +75,8 @@ void CPlayerWndPlaying::OnBackPosition(int position_ms)
         return;
     back_watch_.ExpectNothing(); // it may have to go elsewhere, which takes as long as its start
     back_.pause = PLAY_STATE_PAUSED_FOR_DEFINITION;
+    const auto took = static_cast<int>(utility::time::GetAwakeTimeInMS() - back_sought_ms_);
+    back_lead_ms_ = std::clamp(took + took / 4, kLeadMs, kLongestWaitMs);
     PauseBackPlayerKernel();
     MeetBackStream();
 }
@@ -89,12 +93,12 @@ void CPlayerWndPlaying::MeetBackStream()
         return RunLater(
             std::chrono::milliseconds(static_cast<int>(static_cast<float>(ahead) / wish_.speed)),
             [this] { MeetBackStream(); }, &back_work_);
-    back_lead_ms_ = std::min(2 * back_lead_ms_, kLongestWaitMs / 2);
     back_.position_ms = FindBackStart();
     if (back_.position_ms < 0)
         return PostponeDefinition();
     back_.pause = 0;
     SetBackPlayerKernelTime(back_.position_ms);
+    back_sought_ms_ = utility::time::GetAwakeTimeInMS();
 }
 
 void CPlayerWndPlaying::ShowBackStream()

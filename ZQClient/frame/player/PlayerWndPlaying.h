@@ -58,5 +58,6 @@ private:
     std::uint64_t last_time_ms_ = 0;
     std::uint64_t first_fault_ms_ = 0;
     std::int64_t asleep_ms_ = 0; // how long the machine had slept when this was last looked at
-    int back_lead_ms_ = 0;
+    int back_lead_ms_ = 0; // how far ahead of the film the second stream begins
+    std::uint64_t back_sought_ms_ = 0;
 };

@@ -15,6 +15,10 @@ namespace json = boost::json;
 
 namespace {
 
+constexpr std::int64_t kMinute = 60 * 1000;
+constexpr std::int64_t kSignatureLasts = 5 * kMinute;
+constexpr char kMoved[] = "/moved";
+
 const Endpoint* FindEndpoint(const Request& request)
 {
     for (const auto& group : {PageEndpoints(), PlaybackEndpoints(), SignInEndpoints(), PersonalEndpoints(),
@@ -156,8 +160,11 @@ Answer Service::Handle(const Request& request)
         answer = Envelope("B0001", "The service has a problem.", nullptr);
     }
     weather_.Spoil(weather, answer);
-    answer.headers.emplace_back("currentTime", std::to_string(Now()));
+    answer.headers.emplace_back("currentTime", std::to_string(Clock()));
     answer.headers.emplace_back("UM_Event_Country", "PT");
+    if (Wish("capitals") == true)
+        for (auto& [name, value] : answer.headers)
+            std::ranges::transform(name, name.begin(), [](unsigned char letter) { return std::toupper(letter); });
 
     boost::system::error_code error;
     json::value body = json::parse(request.body, error);
@@ -175,10 +182,25 @@ Answer Service::Handle(const Request& request)
     return answer;
 }
 
-Answer Service::Dispatch(const Request& request, const json::value& weather, std::string& remark)
+std::int64_t Service::Clock() const
+{
+    const json::value ahead = Wish("clock");
+    return Now() + (ahead.is_int64() ? ahead.as_int64() * kMinute : 0);
+}
+
+Answer Service::Dispatch(Request request, const json::value& weather, std::string& remark)
 {
     if (const Endpoint* endpoint = FindEndpoint(request))
         return AnswerCall(*endpoint, request, weather, remark);
+    const bool isFile = request.path.find('/', 1) != std::string::npos;
+    if (request.path.starts_with(kMoved)) {
+        request.path.erase(0, std::size(kMoved) - 1);
+    } else if (const json::value status = Wish("redirect"); status.is_int64() && isFile) {
+        Answer answer;
+        answer.status = static_cast<int>(status.as_int64());
+        answer.headers.emplace_back("Location", kMoved + request.path + "?" + request.query);
+        return answer;
+    }
     if (request.path.starts_with("/config/high_defense_domain_prd_win_pc_vemo_")) {
         const std::string channel = request.path.substr(request.path.rfind('_') + 1);
         Answer answer;
@@ -201,7 +223,10 @@ Answer Service::Dispatch(const Request& request, const json::value& weather, std
 Answer Service::AnswerCall(const Endpoint& endpoint, const Request& request, const json::value& weather,
                            std::string& remark)
 {
-    const Proven proven = Check(request, keys_, endpoint.proof);
+    Proven proven = Check(request, keys_, endpoint.proof);
+    const std::int64_t age = Clock() - std::atoll(request.Header("currentTime").c_str());
+    if (endpoint.proof == Proof::Common && !Wish("clock").is_null() && std::abs(age) > kSignatureLasts)
+        proven.problem = "it was signed at another time";
     if (!proven.problem.empty()) {
         remark = "refused: " + proven.problem;
         LOG(WARNING) << "Service::AnswerCall refused " << request.path << ": " << proven.problem;

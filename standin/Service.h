@@ -99,7 +99,7 @@ public:
 
 private:
     void OpenAccounts(); // those that it begins with, when there are none
-    Answer Dispatch(const Request& request, const boost::json::value& weather, std::string& remark);
+    Answer Dispatch(Request request, const boost::json::value& weather, std::string& remark);
     Answer AnswerCall(const Endpoint& endpoint, const Request& request, const boost::json::value& weather,
                       std::string& remark);
     Answer AnswerFile(const Request& request);
@@ -107,6 +107,7 @@ private:
     Answer Control(const Request& request);
     boost::json::value AnswerControl(const Request& request, const boost::json::value& body);
     std::uint64_t UserOf(const std::string& token);
+    std::int64_t Clock() const; // as it tells and judges the time of requests
 
     std::filesystem::path files_;
     Keys keys_;

@@ -200,7 +200,7 @@ json::value ScanState(Call& call)
             throw Refusal{"A0412", "This code has expired. Ask for a new one."};
         const std::uint64_t user = scan->at("user").to_number<std::uint64_t>();
         if (!user)
-            return nullptr;
+            return call.service.Wish("waiting");
         scans.erase(call.request.Parameter("oauthKey"));
         return SignedIn(call, state, user);
     });

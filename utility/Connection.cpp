@@ -374,6 +374,28 @@ void Connection::Finish(error_code& error)
     socket_.Shutdown(error);
 }
 
+bool Address::Parse(const std::string& url)
+{
+    return CHttpClient::ParseUrl(url, https, host, port, target);
+}
+
+std::string Address::Resolve(const std::string& location) const
+{
+    if (location.empty() || location.find("://") < location.find_first_of("/?"))
+        return location;
+    const std::string scheme = https ? "https:" : "http:";
+    if (location.starts_with("//"))
+        return scheme + location;
+    const std::string folder = target.substr(0, target.rfind('/', target.find('?')) + 1);
+    return scheme + "//" + host + ":" + port + (location.starts_with('/') ? "" : folder) + location;
+}
+
+bool IsRedirect(std::int32_t status)
+{
+    constexpr std::int32_t kRedirects[] = {301, 302, 303, 307, 308};
+    return std::ranges::find(kRedirects, status) != std::end(kRedirects);
+}
+
 std::string OneLine(const std::string& text)
 {
     std::string line;

@@ -6,6 +6,7 @@
 #include <poll.h>
 
 #include <chrono>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <vector>
@@ -138,6 +139,20 @@ private:
     TimedSocket socket_;
     std::optional<boost::asio::ssl::stream<TimedSocket&>> tls_;
 };
+
+// What is asked for, and of whom.
+struct Address {
+    bool https = false;
+    std::string host;
+    std::string port;
+    std::string target;
+
+    bool Parse(const std::string& url);
+    // Where a redirect of this address leads; it may name only what is different there.
+    std::string Resolve(const std::string& location) const;
+};
+bool IsRedirect(std::int32_t status);
+inline constexpr int kMostRedirects = 10;
 
 // Header fields and targets come from outside too: nothing in them may begin a new line.
 std::string OneLine(const std::string& text);

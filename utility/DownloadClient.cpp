@@ -28,7 +28,6 @@ using fs::FileSystem;
 
 namespace {
 
-constexpr int kMostRedirects = 10;
 constexpr std::int64_t kReportBytes = 200 * 1024;
 constexpr std::uint64_t kReportMilliseconds = 3000;
 constexpr std::size_t kPiece = 64 * 1024;
@@ -41,22 +40,6 @@ constexpr auto kLongestSilence = 10s;
 constexpr std::int64_t kSmallFile = 20'000; // bytes; what a server that names no length is thought to send
 
 thread_local std::string last_failure;
-
-struct Address {
-    bool https = false;
-    std::string host;
-    std::string port;
-    std::string target;
-
-    bool Parse(const std::string& url) { return CHttpClient::ParseUrl(url, https, host, port, target); }
-    // Where an answer of this address leads; it may name only a path.
-    std::string Resolve(const std::string& location) const
-    {
-        if (!location.starts_with('/'))
-            return location;
-        return (https ? "https://" : "http://") + host + ":" + port + location;
-    }
-};
 
 bool IsAddress(const std::string& url)
 {
@@ -244,7 +227,7 @@ bool Transfer::JudgeStatus(const Answer& answer)
         status_ = 0;
         return Fail(DownloadError::BadStatus, "a web page in its place");
     }
-    if (status_ == 301 || status_ == 302 || status_ == 303 || status_ == 307 || status_ == 308) {
+    if (IsRedirect(status_)) {
         location_ = answer.Field(http::field::location);
         last_failure = "redirected too often"; // unless another request follows
         return location_.empty() && Fail(DownloadError::NoLocation, "redirected to nowhere");

@@ -11,6 +11,7 @@
 
 #include "utility/Connection.h"
 #include "utility/Log.h"
+#include "utility/String.h"
 #include "utility/Time.h"
 
 namespace utility::net {
@@ -30,15 +31,6 @@ namespace {
 constexpr std::size_t kHeaderLimit = 8192;
 constexpr std::size_t kBufferLimit = 64 * 1024; // a chunk's own header, or the fields behind the body, have no other
 constexpr std::size_t kBodyLimit = 8 * 1024 * 1024;
-
-// Servers and proxies write names in their own case. These are looked for.
-std::string NameOf(boost::beast::string_view name)
-{
-    for (const char* known : {"currentTime", "ecy", "UM_Event_Country"})
-        if (boost::beast::iequals(name, known))
-            return known;
-    return std::string(name);
-}
 
 // The request as a curl command; POST writes its body behind it.
 std::string CurlCommand(const std::string& method, const std::string& url, const Headers& headers)
@@ -119,19 +111,22 @@ int HexDigit(char character)
 
 } // namespace
 
+bool WithoutCase::operator()(const std::string& left, const std::string& right) const
+{
+    return string::to_lower(left) < string::to_lower(right);
+}
+
 HttpResponse CHttpClient::Send(const Request& request, std::string* error)
 {
-    bool https = false;
-    std::string host;
-    std::string port;
-    std::string target;
-    if (!ParseUrl(request.url, https, host, port, target))
+    Address address;
+    if (!address.Parse(request.url))
         return {};
     try {
-        Connection connection(https, host, port);
+        Connection connection(address.https, address.host, address.port);
         error_code step;
         http::write(connection,
-                    Message(request.method, host, OneLine(target), request.headers, request.body, request.version),
+                    Message(request.method, address.host, OneLine(address.target), request.headers, request.body,
+                            request.version),
                     step);
         ThrowIf(step, "write");
         auto answer = ReadAnswer(connection);
@@ -141,12 +136,11 @@ HttpResponse CHttpClient::Send(const Request& request, std::string* error)
         HttpResponse response;
         response.status = static_cast<std::int32_t>(answer.result_int());
         for (const auto& field : answer)
-            response.headers[NameOf(field.name_string())] = std::string(field.value());
+            response.headers[std::string(field.name_string())] = std::string(field.value());
         response.body = boost::beast::iequals(answer[http::field::content_encoding], "gzip") && !answer.body().empty()
                             ? Unpacked(answer.body())
                             : std::move(answer.body());
-        for (const auto& [name, value] : response.headers)
-            LearnFrom(name, value);
+        LearnFrom(response.headers);
         if (error && response.status / 100 != 2)
             *error = "status " + std::to_string(response.status);
         return response;
@@ -158,17 +152,19 @@ HttpResponse CHttpClient::Send(const Request& request, std::string* error)
     }
 }
 
-void CHttpClient::LearnFrom(const std::string& name, const std::string& value)
+void CHttpClient::LearnFrom(const AnswerHeaders& headers)
 {
-    if (name == "currentTime") {
+    if (const auto found = headers.find("currentTime"); found != headers.end()) {
+        const std::string& value = found->second;
         std::int64_t server_time = 0;
         const std::size_t begin = std::min(value.find_first_not_of(" \t"), value.size());
         std::from_chars(value.data() + begin, value.data() + value.size(), server_time);
         if (server_time > 0)
             server_time_offset_ = server_time - static_cast<std::int64_t>(time::GetTickCountInMS());
-    } else if (name == "UM_Event_Country") {
+    }
+    if (const auto found = headers.find("UM_Event_Country"); found != headers.end()) {
         std::lock_guard lock(country_mutex_);
-        country_ = value;
+        country_ = found->second;
     }
 }
 
@@ -177,7 +173,18 @@ HttpResponse CHttpClient::Get(const std::string& url, const Headers& headers, st
 {
     log = log::Masked(CurlCommand("GET", url, headers));
     log.resize(log.size() - 2);
-    return Send({http::verb::get, url, headers, "", version}, &error);
+    HttpResponse response = Send({http::verb::get, url, headers, "", version}, &error);
+    // A file may lie elsewhere. Who says in the headers who they are says it only to whom they have asked.
+    Address address;
+    std::string place = url;
+    for (int left = kMostRedirects; headers.empty() && IsRedirect(response.status) && left > 0; --left) {
+        address.Parse(place);
+        place = address.Resolve(response.headers["Location"]);
+        response = Send({http::verb::get, place, headers, "", version}, &error);
+    }
+    if (response.status / 100 == 2)
+        error.clear();
+    return response;
 }
 
 std::string CHttpClient::Post(const std::string& url, const Headers& headers, const std::string& body, std::string& log,

@@ -11,11 +11,17 @@
 
 namespace utility::net {
 
-using Headers = std::map<std::string, std::string>;
+using Headers = std::map<std::string, std::string>; // sent in this order
+
+// Servers and proxies write the names of header fields in a case of their own.
+struct WithoutCase {
+    bool operator()(const std::string& left, const std::string& right) const;
+};
+using AnswerHeaders = std::map<std::string, std::string, WithoutCase>;
 
 struct HttpResponse {
     std::int32_t status = 0; // 0: the request failed
-    Headers headers;         // named as received, but for those that we look for
+    AnswerHeaders headers;   // named as received
     std::string body;
 };
 
@@ -23,8 +29,8 @@ struct HttpResponse {
 // has a time limit, and an answer may have 8 MiB. Each request has a connection of its own.
 //
 // The log text is the request as a curl command without its secrets. The error text is only written on failure, also
-// when an answer came whose status is none of success ("status 404"). The two integers before the HTTP version (11 for
-// 1.1) have no effect.
+// when an answer came whose status is none of success ("status 404"). Only a GET without headers is redirected. The two
+// integers before the HTTP version (11 for 1.1) have no effect.
 class CHttpClient {
 public:
     CHttpClient() = default;
@@ -53,7 +59,7 @@ private:
     struct Request;
 
     HttpResponse Send(const Request& request, std::string* error);
-    void LearnFrom(const std::string& name, const std::string& value);
+    void LearnFrom(const AnswerHeaders& headers);
 
     static constexpr std::int64_t kUnknown = std::numeric_limits<std::int64_t>::min();
     std::atomic<std::int64_t> server_time_offset_ = kUnknown; // to GetTickCountInMS

@@ -32,12 +32,12 @@ CNetManager& CNetManager::GetInstance()
 
 std::string CNetManager::Get(const std::string& url, const utility::net::Headers& headers, std::string& failure)
 {
-    utility::net::Headers ignored;
+    utility::net::AnswerHeaders ignored;
     return GetWithHeaders(url, headers, ignored, failure);
 }
 
 std::string CNetManager::GetWithHeaders(const std::string& url, const utility::net::Headers& headers,
-                                        utility::net::Headers& answer_headers, std::string& failure)
+                                        utility::net::AnswerHeaders& answer_headers, std::string& failure)
 {
     std::string log;
     utility::net::HttpResponse answer = http_.Get(EscapeUrlSpaces(url), headers, log, failure);

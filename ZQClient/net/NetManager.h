@@ -14,7 +14,7 @@ public:
     // The body of the answer; empty when none came. The failure is for the log: why there is no good answer.
     std::string Get(const std::string& url, const utility::net::Headers& headers, std::string& failure);
     std::string GetWithHeaders(const std::string& url, const utility::net::Headers& headers,
-                               utility::net::Headers& answer_headers, std::string& failure);
+                               utility::net::AnswerHeaders& answer_headers, std::string& failure);
     std::string Post(const std::string& url, const utility::net::Headers& headers, const std::string& body,
                      std::string& failure);
     bool Download(const std::string& url, const std::wstring& path, std::int64_t& downloaded,

@@ -34,6 +34,12 @@ TEST_CASE("A service.json that is missing or does not fit is named in the window
         service[fault] = service["request_key"];
         WriteFile(file, boost::json::serialize(service));
     }
+    SUBCASE("the key of another service, which only the service can tell")
+    {
+        fault = "The service answers, but refuses this client.";
+        service["request_key"] = service["domain_list_key"];
+        WriteFile(file, boost::json::serialize(service));
+    }
     e2e::Client client;
     REQUIRE(viewer.MainWindow());
     const auto names_fault = [&] {

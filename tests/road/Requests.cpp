@@ -17,6 +17,7 @@
 #include "tests/road/Road.h"
 #include "tests/support/FakeViewer.h"
 #include "tests/support/MainWindow.h"
+#include "utility/Time.h"
 
 namespace json = boost::json;
 
@@ -63,7 +64,7 @@ TEST_CASE("the service accepts every kind of request")
     const Case cases[] = {
         {"navigation",
          [&](Center& ask, Callback then) {
-             ask.RequestNavigationBar(token, [=](const std::string& answer, const CDataCenter::Headers& headers) {
+             ask.RequestNavigationBar(token, [=](const std::string& answer, const CDataCenter::AnswerHeaders& headers) {
                  CHECK(headers.contains("currentTime"));
                  then(answer);
              });
@@ -238,7 +239,7 @@ TEST_CASE("codes for the whole client go to the main window")
     const Road::Question checked = [](Center& ask, Callback then) { ask.RequestVersionInfo("", then); };
     const Road::Question sealed = [](Center& ask, Callback then) { ask.RequestDramaDetail("", 1, "1001", then); };
     const Road::Question raw = [](Center& ask, Callback then) {
-        ask.RequestNavigationBar("", [=](const std::string& answer, const Center::Headers&) { then(answer); });
+        ask.RequestNavigationBar("", [=](const std::string& answer, const Center::AnswerHeaders&) { then(answer); });
     };
     struct {
         Road::Question ask;
@@ -288,6 +289,52 @@ TEST_CASE("a token that is refused makes the client ask who the viewer is, unles
     Road::Settle();
     CHECK(viewer.refusals == refusals);
     CInterfaceComponent::GetInstance().Unregister("login");
+    road.ClearWeather();
+}
+
+TEST_CASE("what a wrong clock has signed is signed anew when the service refuses it")
+{
+    const Road& road = Road::Get();
+    auto& environment = CZQClientEnvManager::GetInstance();
+    const auto now = [] { return static_cast<std::int64_t>(utility::time::GetCurrentTimestampInMS()); };
+    constexpr std::int64_t kHours = 3'600'000;
+    const std::pair<std::string, Road::Question> questions[] = {
+        {"/cms/pc/movieDrama/get", [](Center& ask, Callback then) { ask.RequestDramaDetail("", 1, "1001", then); }},
+        {"/user/auth/pc/register/check",
+         [](Center& ask, Callback then) { ask.RequestRegisterCheck("tor@example.org", then); }},
+    };
+    struct Case {
+        std::int64_t off; // the client's clock
+        const char* weather;
+        std::size_t asked;
+        std::string code;
+        bool learns;
+    };
+    road.service.Control("POST", "wishes", R"({"clock":0})");
+    for (const Case& one : {
+             Case{0, R"("delay":0)", 1, "00000", false},
+             {-3 * kHours, R"("delay":0)", 2, "00000", true},
+             {+3 * kHours, R"("delay":0)", 2, "00000", true},
+             {-3 * kHours, R"("times":1,"status":403,"body":"")", 2, "00000", true}, // without a word
+             {-3 * kHours, R"("code":"A0210")", 2, "A0210", false},                  // it is something else
+             {-3 * kHours, R"("status":500,"body":"")", 1, "", false},               // nobody knows what was done
+             {0, R"("code":"A0210")", 1, "A0210", false},
+         }) {
+        for (const auto& [path, ask] : questions) {
+            CAPTURE(path);
+            CAPTURE(one.off);
+            CAPTURE(one.weather);
+            road.ClearWeather();
+            road.Weather(R"({"path":"*",)" + std::string(one.weather) + "}");
+            environment.SetServerTime(now() + one.off);
+            CHECK(Road::CodeOf(Road::Answer(ask)) == one.code);
+            CHECK(road.Noted(path).size() == one.asked);
+            const std::int64_t off = environment.GetServerTimestamp() - now();
+            CHECK(std::abs(off - (one.learns ? 0 : one.off)) < 20'000);
+        }
+    }
+    environment.SetServerTime(now());
+    road.service.Control("POST", "wishes", R"({"clock":null})");
     road.ClearWeather();
 }
 

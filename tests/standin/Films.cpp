@@ -40,7 +40,7 @@ TEST_CASE("a film plays from any place in each of its forms, and its pixels tell
 
         const StandIn::Reply head = service.Ask("GET", url, {}, {{"Range", "bytes=0-99"}});
         CHECK(head.status == 206);
-        const std::string size = head.headers.at("Content-Range").substr(std::string("bytes 0-99/").size());
+        const std::string size = head.headers.at("content-range").substr(std::string("bytes 0-99/").size());
         CHECK(service.Ask("GET", url, {}, {{"Range", "bytes=" + size + "-"}}).status == 416);
 
         // The colour of the ribbon at the left edge, far into the film.

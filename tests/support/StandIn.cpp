@@ -1,5 +1,7 @@
 #include "tests/support/StandIn.h"
 
+#include <algorithm>
+#include <cctype>
 #include <chrono>
 #include <csignal>
 #include <cstdlib>
@@ -28,9 +30,12 @@ std::size_t ReadHeader(char* bytes, std::size_t size, std::size_t count, void* h
 {
     const std::string line(bytes, size * count);
     const std::size_t colon = line.find(": ");
-    if (colon != std::string::npos)
-        (*static_cast<std::map<std::string, std::string>*>(headers))[line.substr(0, colon)] =
-            line.substr(colon + 2, line.find_last_not_of("\r\n") - colon - 1);
+    if (colon == std::string::npos)
+        return size * count;
+    std::string name = line.substr(0, colon);
+    std::ranges::transform(name, name.begin(), [](unsigned char letter) { return std::tolower(letter); });
+    (*static_cast<std::map<std::string, std::string>*>(headers))[name] =
+        line.substr(colon + 2, line.find_last_not_of("\r\n") - colon - 1);
     return size * count;
 }
 

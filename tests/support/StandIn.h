@@ -14,7 +14,7 @@ public:
     struct Reply {
         long status = 0; // 0 when no whole answer came
         std::string body;
-        std::map<std::string, std::string> headers; // names as they were sent
+        std::map<std::string, std::string> headers; // names in small letters
     };
     using Headers = std::vector<std::pair<std::string, std::string>>;
 

@@ -276,6 +276,7 @@ TEST_CASE("A whole file may come slowly, but not for ever")
 TEST_CASE("Redirects")
 {
     std::string referrer;
+    std::string status = "302 Found";
     TestServer server([&](TestServer::Client& client, const std::string& request) {
         const std::string target = request.substr(4, request.find(' ', 4) - 4);
         referrer = request.find("Referer: https://from/\r\n") == std::string::npos ? "" : "sent";
@@ -286,7 +287,7 @@ TEST_CASE("Redirects")
         if (location.empty())
             client.Send("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok");
         else
-            client.Send("HTTP/1.1 302 Found\r\nContent-Length: 0\r\nLocation: " +
+            client.Send("HTTP/1.1 " + status + "\r\nContent-Length: 0\r\nLocation: " +
                         (location == "/file" ? server.Url(location) : location) + "\r\n\r\n");
     });
     CDownloadClient client;
@@ -307,6 +308,14 @@ TEST_CASE("Redirects")
         ""));
     CHECK(requested == server.Url("/one"));
     CHECK_FALSE(client.Download(server.Url("/two"), path, std::int64_t{0}, nullptr, ""));
+
+    for (const char* other : {"301 Moved", "303 See Other", "307 Temporary", "308 Permanent"}) {
+        CAPTURE(other);
+        status = other;
+        CHECK(DownloadWholeFile(client, server.Url("/two"), NewPath()));
+        CHECK(client.Download(server.Url("/one"), NewPath(), std::int64_t{0}, nullptr, ""));
+    }
+    status = "302 Found";
 
     std::string location;
     CHECK(client.Check302(server.Url("/two"), location));

@@ -108,7 +108,7 @@ TEST_CASE("What is sent and what is logged")
               "' \\\n--header 'User-Agent: me' \\\n--header 'lang: e\r\nX: y' \\\n--header 'token: ***' ");
     CHECK(answer.response.status == 404);
     CHECK(answer.response.body == "body");
-    CHECK(answer.response.headers["X-A"] == "2");
+    CHECK(answer.response.headers["x-a"] == "2");
     CHECK(answer.error == "status 404");
 
     std::string log, error;
@@ -175,14 +175,39 @@ TEST_CASE("The service's clock and the viewer's country")
     });
     CHttpClient client;
     CHECK(client.GetServerTime() == 0);
-    for (const auto& [sent, country] : {std::pair{"currentTime: 1700000000000\r\nUM_Event_Country: ID\r\n", "ID"},
-                                        {"currentTime: 0\r\nUM_Event_Country: TH\r\n", "TH"},
+    for (const auto& [sent, country] : {std::pair{"currenttime: 1700000000000\r\nUM_Event_Country: ID\r\n", "ID"},
+                                        {"currentTime: 0\r\nUM_EVENT_COUNTRY: TH\r\n", "TH"},
                                         {"currentTime: soon\r\n", "TH"}}) {
         fields = sent;
         Get(client, server.Url("/"));
         CHECK(client.GetPingbackCountry() == country);
         const std::uint64_t past = client.GetServerTime() - 1700000000000;
         CHECK(past < 20000);
+    }
+}
+
+TEST_CASE("A file is followed to where it lies, but who says in the headers who they are stays")
+{
+    std::string location;
+    TestServer server([&](TestServer::Client& client, const std::string& request) {
+        if (request.starts_with("GET /a/file?b "))
+            client.Send("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok");
+        else
+            client.Send("HTTP/1.1 301 Moved\r\nContent-Length: 0\r\nLocation: " + location + "\r\n\r\n");
+    });
+    CHttpClient client;
+    for (const std::string& lies :
+         {server.Url("/a/file?b"), server.Url("/a/file?b").substr(5), std::string("file?b")}) {
+        location = lies;
+        CAPTURE(location);
+        const Answer answer = Get(client, server.Url("/a/list?c=/d/"));
+        CHECK(answer.response.body == "ok");
+        CHECK(answer.error == "");
+    }
+    CHECK(Get(client, server.Url("/a/list"), {{"token", "secret"}}).response.status == 301);
+    for (const char* nowhere : {"", "list", "ftp://h/"}) {
+        location = nowhere;
+        CHECK(Get(client, server.Url("/a/list")).error == "status 301");
     }
 }
 

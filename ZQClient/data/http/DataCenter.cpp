@@ -258,7 +258,7 @@ void CDataCenter::RequestDramaDownload(Text token, const DramaDownloadParams& as
     headers["x-ca-sign"] = utility::encrypt::base64::Base64Encode(signature);
     headers["token"] = token;
     headers["uet"] = "8";
-    Send({kDramaDownload, url, {headers, {}}, {}}, [=](Text answer, const Headers&) {
+    Send({kDramaDownload, url, {headers, {}}, {}}, [=](Text answer, const AnswerHeaders&) {
         if (callback)
             callback(answer, asked);
     });
@@ -295,8 +295,7 @@ void CDataCenter::UploadPlayHistoryBatch(Text token, const channel::HistoryUploa
         do {
             const std::size_t end = std::min(done + kUploadSize, records.size());
             const channel::HistoryUploadList part(records.begin() + done, records.begin() + end);
-            const Request request = Build(kHistoryAddBatchLog, token, {}, channel::BuildHistoryUploadBody(part));
-            answer = PostAndLogTime(request.url, request.headers.fields, request.body);
+            answer = Fetch(Build(kHistoryAddBatchLog, token, {}, channel::BuildHistoryUploadBody(part))).text;
             done = end;
         } while (done < records.size() && channel::historyparser::IsUploadAccepted(answer));
 
@@ -409,7 +408,7 @@ void CDataCenter::RequestFastLogout(Text token, AnswerCallback callback)
 
 void CDataCenter::RequestUserInfo(Text token, TokenCallback callback)
 {
-    Send(Build(kUserInfo, token), [callback, token = std::string(token)](Text answer, const Headers&) {
+    Send(Build(kUserInfo, token), [callback, token = std::string(token)](Text answer, const AnswerHeaders&) {
         if (callback)
             callback(token, answer);
     });
@@ -423,7 +422,7 @@ void CDataCenter::RequestLoginAccount(Text token, AnswerCallback callback)
 void CDataCenter::RequestRefreshToken(Text token, AnswerCallback callback)
 {
     PostUnlessQuitting(NET, [callback, request = Build(kRefreshToken, token)] {
-        const std::string answer = PostAndLogTime(request.url, request.headers.fields, request.body);
+        const std::string answer = Fetch(request).text;
         if (callback)
             callback(answer);
     });

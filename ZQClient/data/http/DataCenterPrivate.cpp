@@ -28,6 +28,7 @@ using namespace utility::encrypt;
 using utility::string::to_lower;
 
 const std::string kNoVector(16, '\0');
+constexpr std::int64_t kSignatureLasts = 30'000; // milliseconds, with every service
 
 // ---- Signing
 
@@ -103,7 +104,7 @@ bool TellMainWindow(const json::value& answer, const std::string& token)
 }
 
 // With its data in the clear; whatever can't be decrypted stays as the service sent it.
-std::string Decrypted(const std::string& answer, const CDataCenterPrivate::Headers& headers,
+std::string Decrypted(const std::string& answer, const CDataCenterPrivate::AnswerHeaders& headers,
                       const CDataCenterPrivate::SignedHeaders& asked)
 {
     json::error_code error;
@@ -144,7 +145,7 @@ bool MayHandBack(Treatment treatment)
 struct AnswerWithoutHeaders {
     CDataCenterPrivate::AnswerCallback callback;
 
-    void operator()(const std::string& answer, const CDataCenterPrivate::Headers&) const { callback(answer); }
+    void operator()(const std::string& answer, const CDataCenterPrivate::AnswerHeaders&) const { callback(answer); }
 };
 
 // Who asked is gone by the time of the question, as when the viewer turns from page to page. The next one need not wait
@@ -156,15 +157,13 @@ bool IsPointless(const Endpoint& endpoint, const CDataCenterPrivate::HeadersCall
     return only_asks && asker && nbase::IsExpired(asker->callback);
 }
 
-template <class Send>
-std::string AndLogTime(const char* name, const std::string& url, Send send)
+const char* LogName(const Endpoint& endpoint)
 {
-    const std::uint64_t start = utility::time::GetTickCountInMS();
-    std::string failure;
-    std::string answer = send(failure);
-    const std::string outcome = utility::log::Outcome(url, start, failure, utility::log::WithoutQueries(url));
-    LOG_IF(INFO, !outcome.empty()) << "CDataCenterPrivate::" << name << " request " << outcome;
-    return answer;
+    if (endpoint.treatment == Treatment::Raw)
+        return "RequestBodyAndHeadersOnNetNoReturnCheck";
+    if (endpoint.treatment == Treatment::Encrypted)
+        return "RequestBodyWithAesOnNet";
+    return endpoint.method == Method::Get ? "GetBodyAndLogTime" : "PostAndLogTime";
 }
 
 } // namespace
@@ -181,29 +180,35 @@ CDataCenterPrivate::SignedHeaders CDataCenterPrivate::BuildHeaders(const std::st
 {
     const auto& environment = CZQClientEnvManager::GetInstance();
     const utility::ServiceConfig& service = utility::GetServiceConfig();
-    const std::int64_t time = environment.GetServerTimestamp();
     const std::string key = MakeRequestKey();
     const std::string device = utility::client::GetClientID();
     const std::string user = base64::Base64Encode(aes::PKCS5Encode(device, service.user_type_key, kNoVector));
 
-    Headers fields{
+    SignedHeaders headers{.key = key};
+    headers.fields = {
         {"Content-Type", "application/json"},
         {"aesKey", base64::Base64Encode(rsa::RSAPubEncode(key, service.request_key))},
         {"clientType", environment.GetChannel()},
-        {"currentTime", std::to_string(time)},
         {"deviceId", device},
         {"keke", "false"},
         {"lang", environment.GetLanguageCode()},
-        {"sign", params.empty() ? SignJsonBody(key, body, time) : SignQueryParams(key, params, time)},
         {"timezone", environment.time_zone},
         {"usertype", to_lower(hex::HexEncode(hmac::HMacSha256(user, key)))},
         {"versionCode", environment.version_code},
     };
     if (!token.empty())
-        fields["token"] = token;
+        headers.fields["token"] = token;
     if (service.send_plain_request_key)
-        fields["aesKey_Internal"] = key;
-    return {std::move(fields), key};
+        headers.fields["aesKey_Internal"] = key;
+    headers.Sign(body, params, environment.GetServerTimestamp());
+    return headers;
+}
+
+void CDataCenterPrivate::SignedHeaders::Sign(const std::string& body, const Params& params, std::int64_t now)
+{
+    time = now;
+    fields["currentTime"] = std::to_string(time);
+    fields["sign"] = params.empty() ? SignJsonBody(key, body, time) : SignQueryParams(key, params, time);
 }
 
 std::string CDataCenterPrivate::SignJsonBody(const std::string& key, const std::string& body, std::int64_t time)
@@ -255,7 +260,7 @@ std::string CDataCenterPrivate::Address(const Endpoint& endpoint, const Params& 
 CDataCenterPrivate::Request CDataCenterPrivate::Build(const Endpoint& endpoint, const std::string& token,
                                                       const Params& params, const std::string& body)
 {
-    return {endpoint, Address(endpoint, params), BuildHeaders(token, body, params), body};
+    return {endpoint, Address(endpoint, params), BuildHeaders(token, body, params), body, params};
 }
 
 void CDataCenterPrivate::Ask(const Endpoint& endpoint, const std::string& token, AnswerCallback callback)
@@ -288,7 +293,7 @@ void CDataCenterPrivate::Send(Request request, HeadersCallback callback)
     PostUnlessQuitting(endpoint.thread, [=, this, request = std::move(request)] {
         if (IsPointless(endpoint, callback))
             return;
-        Headers headers;
+        AnswerHeaders headers;
         std::string answer = Run(request, headers);
         nbase::PostTaskToThread(uthread::UI, ToWeakCallback([=] {
                                     if (callback && MayHandBack(endpoint.treatment))
@@ -305,37 +310,56 @@ void CDataCenterPrivate::PostUnlessQuitting(uthread::ThreadId thread, std::funct
                             }));
 }
 
-std::string CDataCenterPrivate::Run(const Request& request, Headers& answer_headers)
+std::string CDataCenterPrivate::Run(const Request& request, AnswerHeaders& answer_headers)
 {
+    Answer answer = Fetch(request);
+    answer_headers = std::move(answer.headers);
     const Treatment treatment = request.endpoint.treatment;
-    if (treatment == Treatment::Raw || treatment == Treatment::Encrypted) {
-        const bool encrypted = treatment == Treatment::Encrypted;
-        const std::string answer =
-            AndLogTime(encrypted ? "RequestBodyWithAesOnNet" : "RequestBodyAndHeadersOnNetNoReturnCheck", request.url,
-                       [&](std::string& failure) {
-                           return CNetManager::GetInstance().GetWithHeaders(request.url, request.headers.fields,
-                                                                            answer_headers, failure);
-                       });
-        return encrypted ? Decrypted(answer, answer_headers, request.headers) : answer;
+    if (treatment == Treatment::Raw) {
+        GetServerConfig().refuses_us = answer.IsRefusal();
+        return answer.text;
     }
-
-    const std::string answer = request.endpoint.method == Method::Get
-                                   ? GetBodyAndLogTime(request.url, request.headers.fields)
-                                   : PostAndLogTime(request.url, request.headers.fields, request.body);
-    if (!CheckResponseCode(answer, request.headers.GetToken()))
+    if (treatment == Treatment::Encrypted)
+        return Decrypted(answer.text, answer_headers, request.headers);
+    if (!CheckResponseCode(answer.text, request.headers.GetToken()))
         return "invalidate";
-    return treatment == Treatment::DomainList ? DomainList(answer) : answer;
+    return treatment == Treatment::DomainList ? DomainList(answer.text) : answer.text;
 }
 
-std::string CDataCenterPrivate::GetBodyAndLogTime(const std::string& url, const Headers& headers)
+CDataCenterPrivate::Answer CDataCenterPrivate::Fetch(Request request)
 {
-    return AndLogTime("GetBodyAndLogTime", url,
-                      [&](std::string& failure) { return CNetManager::GetInstance().Get(url, headers, failure); });
+    Answer answer = FetchOnce(request);
+    const utility::net::CHttpClient& service = CNetManager::GetInstance().GetHttpClient();
+    const auto now = static_cast<std::int64_t>(service.GetServerTime());
+    const std::int64_t off = now - request.headers.time;
+    if (request.headers.time == 0 || now <= 0 || std::abs(off) < kSignatureLasts || !answer.IsRefusal())
+        return answer;
+
+    request.headers.Sign(request.body, request.params, now);
+    answer = FetchOnce(request);
+    if (data::WorthOf(answer.text) == data::Worth::Good) { // or it was refused for something else
+        LOG(INFO) << "CDataCenterPrivate::Fetch the clock was off by " << off / 1000 << " s.";
+        CZQClientEnvManager::GetInstance().SetServerTime(service.GetServerTime());
+    }
+    return answer;
 }
 
-std::string CDataCenterPrivate::PostAndLogTime(const std::string& url, const Headers& headers, const std::string& body)
+CDataCenterPrivate::Answer CDataCenterPrivate::FetchOnce(const Request& request)
 {
-    return AndLogTime("PostAndLogTime", url, [&](std::string& failure) {
-        return CNetManager::GetInstance().Post(url, headers, body, failure);
-    });
+    const auto& [endpoint, url, headers, body, params] = request;
+    CNetManager& net = CNetManager::GetInstance();
+    const std::uint64_t start = utility::time::GetTickCountInMS();
+    Answer answer;
+    answer.text = endpoint.method == Method::Get
+                      ? net.GetWithHeaders(url, headers.fields, answer.headers, answer.failure)
+                      : net.Post(url, headers.fields, body, answer.failure);
+    const std::string outcome = utility::log::Outcome(url, start, answer.failure, utility::log::WithoutQueries(url));
+    LOG_IF(INFO, !outcome.empty()) << "CDataCenterPrivate::" << LogName(endpoint) << " request " << outcome;
+    return answer;
+}
+
+// Nothing was done, so the same may be asked once more. Not everybody says it in words.
+bool CDataCenterPrivate::Answer::IsRefusal() const
+{
+    return failure.starts_with("status 4") || data::WorthOf(text) == data::Worth::Refused;
 }

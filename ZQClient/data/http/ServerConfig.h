@@ -10,6 +10,7 @@ struct ServerConfig {
     std::string web_address; // https://host, without a slash at its end
     // The member of service.json that the service's own list has shown to be wrong. Any thread.
     std::atomic<const char*> misfit = nullptr;
+    std::atomic<bool> refuses_us = false; // it said "no" to the last question of the start. Any thread
 };
 
 ServerConfig& GetServerConfig();

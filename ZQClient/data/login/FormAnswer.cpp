@@ -59,10 +59,11 @@ FormAnswer ParseQrCodeState(const std::string& answer, bool& is_granted)
 {
     is_granted = false;
     return Read("login::ParseQrCodeState", answer, [&](const JsonValue& data) {
-        // While it waits a service may send a status, or a token that is null.
+        // While it waits, a service may tell a status. Only who has a token is signed in.
+        const JsonObject* login = data.if_object();
         for (const char* name : {"token", "jwtToken"}) {
-            const JsonValue* token = data.is_object() ? data.get_object().if_contains(name) : nullptr;
-            is_granted = is_granted || (token && token->is_string() && !token->get_string().empty());
+            const JsonValue* token = login ? login->if_contains(name) : nullptr;
+            is_granted |= token && token->is_string() && !token->get_string().empty();
         }
         return true;
     });

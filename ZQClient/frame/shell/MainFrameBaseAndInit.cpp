@@ -195,14 +195,16 @@ void CMainFrameBaseAndInit::RequestDomainConfig(StartStep::Then then)
 
 void CMainFrameBaseAndInit::FinishStartStep()
 {
-    if (is_initialised_)
-        FinishNetInit();
-    else if (!AskUntil(StartStep::Failed))
+    if (is_initialised_) {
+        if (!FinishNetInit() && empty_box_->IsVisible())
+            SayWhyNothingComes(); // it may be something else now
+    } else if (!AskUntil(StartStep::Failed)) {
         return;
-    else if (platform::IsWindow(starting_window_))
+    } else if (platform::IsWindow(starting_window_)) {
         platform::PostMessage(starting_window_, WM_CLOSE, 0, 0);
-    else
+    } else {
         platform::PostQuitMessage(0);
+    }
 }
 
 bool CMainFrameBaseAndInit::FinishNetInit()
@@ -223,7 +225,7 @@ void CMainFrameBaseAndInit::SayWhyNothingComes()
         return;
     loading_box_->SetFadeVisible(false);
     empty_box_->SetFadeVisible(true);
-    empty_box_tip_->SetTextId(L"STRID_SERVICE_SILENT");
+    empty_box_tip_->SetTextId(GetServerConfig().refuses_us ? L"STRID_SERVICE_REFUSES" : L"STRID_SERVICE_SILENT");
     const utility::ServiceConfig& config = utility::GetServiceConfig();
     const char* misfit = GetServerConfig().misfit;
     const std::string member = misfit ? misfit : utility::FindFault(config);
@@ -234,6 +236,8 @@ void CMainFrameBaseAndInit::SayWhyNothingComes()
     for (const std::wstring& line :
          has_file ? std::vector{s2ws(member), config.file} : utility::GetServiceConfigFiles())
         text += L"\n\u200E" + line; // without the mark a path's first slash stands at its end in Arabic
+    if (text == empty_box_tip_->GetText())
+        return;
     empty_box_tip_->SetText(text);
     LOG(ERROR) << "CMainFrameBaseAndInit::SayWhyNothingComes " << ws2s(text);
 }

@@ -112,22 +112,14 @@ void CMainFrameChannel::RequestChannelNavigatorData(StartStep::Then then)
 {
     CDataCenter::GetInstance().RequestNavigationBar(
         GetOwnToken(),
-        ToWeakCallback([this, then](const std::string& answer, const std::map<std::string, std::string>& headers) {
+        ToWeakCallback([this, then](const std::string& answer, const utility::net::AnswerHeaders& headers) {
             then(OnChannelNavigatorDataResponse(answer, headers));
         }));
 }
 
 bool CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer,
-                                                       const std::map<std::string, std::string>& headers)
+                                                       const utility::net::AnswerHeaders& headers)
 {
-    // A refusal tells the time, too: it may have come because this computer's clock is wrong.
-    if (const auto time = headers.find("currentTime"); time != headers.end()) {
-        if (const std::uint64_t milliseconds = data::LeadingNumber(time->second)) {
-            CZQClientEnvManager::GetInstance().SetServerTime(milliseconds);
-            CLocalData::GetInstance().GetWatchHistory().OnTimeKnown();
-        }
-        LOG(INFO) << "CMainFrameChannel::OnChannelNavigatorDataResponse server time: " << time->second;
-    }
     auto items = channel::navigator_parser::Parse(answer);
     if (!items) {
         LOG(ERROR) << "CMainFrameChannel::OnChannelNavigatorDataResponse get empty channel navigator data.";
@@ -137,6 +129,13 @@ bool CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer
         return false;
     }
 
+    if (const auto time = headers.find("currentTime"); time != headers.end()) {
+        if (const std::uint64_t milliseconds = data::LeadingNumber(time->second)) {
+            CZQClientEnvManager::GetInstance().SetServerTime(milliseconds);
+            CLocalData::GetInstance().GetWatchHistory().OnTimeKnown();
+        }
+        LOG(INFO) << "CMainFrameChannel::OnChannelNavigatorDataResponse server time: " << time->second;
+    }
     items_ = std::move(*items);
     if (!items_.empty())
         items_.insert(items_.begin() + 1, MakeItem(FOLLOWING_PAGE_ID, TextOf(L"STRID_FOLLOWING_NAVIGATOR"), L"你正在追",

@@ -10,6 +10,7 @@
 #include "ZQClient/frame/browse/PageWindow.h"
 #include "ZQClient/frame/browse/RefreshLimit.h"
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
+#include "utility/HttpClient.h"
 #include "utility/Time.h"
 
 class CBannerBox;
@@ -71,7 +72,7 @@ private:
 
     // ---- The navigation bar
     void RequestChannelNavigatorData(StartStep::Then then);
-    bool OnChannelNavigatorDataResponse(const std::string& answer, const std::map<std::string, std::string>& headers);
+    bool OnChannelNavigatorDataResponse(const std::string& answer, const utility::net::AnswerHeaders& headers);
     void AskForNavigator(); // unless the bar stands
     bool LoadChannelNavigator();
     ui::Option* AddChannelOption(const channel::ChannelNavigatorStruct& item);

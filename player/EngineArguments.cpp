@@ -105,7 +105,8 @@ std::vector<std::string> MediaOptions(const std::string& location, bool hardware
     if (location.starts_with("http"))
         options.insert(options.end(), {":adaptive-logic=highest", ":prefetch-read-size=67108864"});
     // Of a transport stream on a server the engine's own reader knows no length, and it goes to no place in it.
-    if (location.starts_with("http") && location.substr(0, location.find('?')).ends_with(".ts"))
+    if (location.starts_with("http") &&
+        utility::string::to_lower(location.substr(0, location.find_first_of("?#"))).ends_with(".ts"))
         options.push_back(":demux=avformat");
     return options;
 }

@@ -20,6 +20,7 @@ enum PlayerState : int {
     SubtitleTrackAdded = 10,
     Ended = 17,
     Failed = 19,
+    HasCuts = 30, // other films are cut into it: the engine finds a place in it only when it begins there
 };
 
 } // namespace player

@@ -123,6 +123,20 @@ TEST_CASE("an odd film plays to its end at once, and the next episode follows")
     });
 }
 
+TEST_CASE("a film that ends long before the service says so ends there when it does so again")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        odd_films::Serve(service, odd_films::kNoLength, 1, 60);
+        player.PlayEpisodeOfDrama("1001", 1, 1, {}, {}, 0, 1, {});
+        CHECK(Theatre::WaitUntil([&] {
+            return player.GetPlayInfo().record.episodeId == "1001002" ||
+                   player.GetPlayState() == PLAY_STATE_STALLED_OUT;
+        }));
+        CHECK(Theatre::Plays(player));
+        player.ClosePlayer();
+    });
+}
+
 TEST_CASE("a film of the viewer's own may be odd, too, and keeps its last picture when more of it is asked for")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -73,7 +73,8 @@ struct PlayerSide {
     PlayRecord record;
     std::vector<channel::DefinitionStruct> definitions;
     SIZE video_size;
-    int length_ms = 0; // of the film itself, as far as it is known
+    int length_ms = 0;     // of the film itself, as far as it is known
+    bool has_cuts = false; // the engine finds a place only when it begins there
 
     // How long the film is: the service may tell less.
     int LengthMs() const { return std::max(record.durationMs, length_ms); }

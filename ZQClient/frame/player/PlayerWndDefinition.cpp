@@ -35,6 +35,10 @@ void CPlayerWndPlaying::ChangeDefinition()
     const std::string definition = GetWishedDefinition();
     if (definition == front_.record.definition)
         return;
+    if (front_.has_cuts) { // a second stream could not be led to where this one is
+        StopEngine();
+        return PlayAgain(PLAY_STATE_PAUSED_FOR_DEFINITION);
+    }
     back_.record.definition = definition;
     back_watch_ = {};
     AskForAddress(definition, back_work_.ToWeakCallback([this, definition](const std::string& answer) {

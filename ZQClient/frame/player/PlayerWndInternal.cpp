@@ -444,6 +444,7 @@ void CPlayerWndInternal::ResetPlayData()
 void CPlayerWndInternal::ResetPlayRecord()
 {
     front_.record = {};
+    front_.has_cuts = false;
 }
 
 void CPlayerWndInternal::SetMediaTitle(const std::wstring& title)

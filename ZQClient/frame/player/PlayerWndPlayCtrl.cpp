@@ -140,11 +140,13 @@ void CPlayerWndPlayCtrl::Seek(int ms, bool is_step)
     ShowPosition();
     CEventBus::Instance().NotifyNumber(EVENT_ID_PLAYER_SEEKED, wish_.position_ms / 1000);
     if (HasEnded(play_state_))
-        PlayAgain(PLAY_STATE_REQUESTING);
-    else if (play_state_ == PLAY_STATE_PLAYING && IsTrialOver())
-        EndTrial();
-    else
-        FollowWish();
+        return PlayAgain(PLAY_STATE_REQUESTING);
+    if (play_state_ == PLAY_STATE_PLAYING && IsTrialOver())
+        return EndTrial();
+    if (!front_.has_cuts || (play_state_ != PLAY_STATE_STARTING && !IsStreaming(play_state_)))
+        return FollowWish();
+    SetPlayState(PLAY_STATE_REQUESTING);
+    GiveToEngine();
 }
 
 bool CPlayerWndPlayCtrl::IsTrialOver()
@@ -289,7 +291,7 @@ void CPlayerWndPlayCtrl::SetSubtitle(int track)
 {
     SetPlayerKernelSubtitle(track);
     // The engine shows only lines that begin after the choice. Who pauses to read this one gets it by a seek to here.
-    if (wish_.pause == 0 || !IsStreaming(play_state_))
+    if (wish_.pause == 0 || !IsStreaming(play_state_) || front_.has_cuts)
         return;
     front_.position_ms = -1;
     FollowWish();

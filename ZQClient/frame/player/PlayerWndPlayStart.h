@@ -33,6 +33,7 @@ protected:
     void PlayWish(Wish wish, const channel::DramaDetailStruct& known = {});
 
     void PlayAgain(int state) override;
+    void GiveToEngine() override;
     void OnEngineIncomplete() override { StopWithNotice(L"STRID_ENGINE_INCOMPLETE"); }
     void RetryStart(); // the step that failed last
     // A film that has stood for long goes on where the viewer has watched on elsewhere meanwhile, else as is given. So
@@ -76,7 +77,6 @@ private:
     void OnDetail(const std::string& answer);
     void StartEpisode(); // the wish's, of the album that is loaded
     void RequestAddress();
-    void GiveToEngine();
     void GoOnAt(const channel::HistoryAlbumStruct& place);
 
     bool may_have_grown_ = false; // the album, since its episodes were loaded

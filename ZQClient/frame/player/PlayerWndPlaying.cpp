@@ -90,6 +90,7 @@ void CPlayerWndPlaying::ResetPlayRecord()
 {
     CPlayerWndPlayStart::ResetPlayRecord();
     tries_ = 0;
+    early_end_ms_ = -1;
 }
 
 void CPlayerWndPlaying::SetPlayState(int state, int sub_state)
@@ -265,6 +266,7 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
     CPlayerWndPlayStart::OnPlayerStateChanged(state, error);
     if (state == player::Playing)
         watch_.OnOpened();
+    front_.has_cuts |= state == player::HasCuts;
     const bool is_starting = play_state_ == PLAY_STATE_STARTING;
     if (!is_starting && !IsStreaming(play_state_))
         return;
@@ -280,10 +282,18 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
         OnPlayFault(FAULT_STREAM, error);
     else if (state == player::Ended && is_starting && front_.record.firstFrameTime == 0)
         OnPlayFault(FAULT_STREAM, "the stream ended without a picture");
-    else if (state == player::Ended && wish_.position_ms < length - kEndToleranceMs && !wish_.drama_id.empty())
+    else if (state == player::Ended && wish_.position_ms < length - kEndToleranceMs && !wish_.drama_id.empty() &&
+             (is_starting || !EndsThereAgain()))
         OnPlayFault(FAULT_STREAM, "the stream ended too early");
     else if (state == player::Ended)
         OnEpisodeEnded();
+}
+
+// A stream that has broken off goes on the next time. There is no more of one that ends at the same place again.
+bool CPlayerWndPlaying::EndsThereAgain()
+{
+    const int before = std::exchange(early_end_ms_, wish_.position_ms);
+    return before >= 0 && std::abs(wish_.position_ms - before) < kSeekToleranceMs;
 }
 
 void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)

@@ -38,6 +38,7 @@ private:
     bool HasPicture() const; // that moves, or pauses. A film that stands has nothing to lose.
     int PositionNow() const; // the engine tells it four times a second
     void ReportStall();      // when the picture has stood still for a while
+    bool EndsThereAgain();   // before its time
     bool MayTryAgain() const;
     void GiveUp();
 
@@ -58,6 +59,7 @@ private:
     std::uint64_t last_time_ms_ = 0;
     std::uint64_t first_fault_ms_ = 0;
     std::int64_t asleep_ms_ = 0; // how long the machine had slept when this was last looked at
-    int back_lead_ms_ = 0; // how far ahead of the film the second stream begins
+    int back_lead_ms_ = 0;       // how far ahead of the film the second stream begins
     std::uint64_t back_sought_ms_ = 0;
+    int early_end_ms_ = -1; // where the stream ended last before its time
 };

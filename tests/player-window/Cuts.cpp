@@ -1,0 +1,70 @@
+#include <doctest/doctest.h>
+
+#include "tests/player-window/Theatre.h"
+
+namespace {
+
+bool GetsTo(CPlayerInterface& player, int time)
+{
+    return Theatre::WaitUntil([&] { return player.GetTime() >= time; });
+}
+
+// Of "Lantern Tide", in the form that the service's wish names.
+void Begin(CPlayerInterface& player, StandIn& service, const std::string& form)
+{
+    service.Control("POST", "wishes", R"({"films": ")" + form + "\"}");
+    REQUIRE(player.PlayEpisodeOfDrama("1001", 1, 1, {}, {}, 0, 1, {}));
+    REQUIRE(Theatre::Plays(player));
+}
+
+void CheckEnd(CPlayerInterface& player)
+{
+    player.SeekTo(player.GetPlayInfo().record.durationMs - 8000);
+    CHECK(Theatre::WaitUntil([&] { return player.GetPlayInfo().record.episodeId == "1001002"; }));
+    CHECK(Theatre::Plays(player));
+    player.ClosePlayer();
+}
+
+} // namespace
+
+TEST_CASE("A film that is one transport stream goes where it is sent, has its subtitles, and leads on")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        Begin(player, service, "ts");
+        for (const int place : {100'000, 30'000}) {
+            player.SeekTo(place);
+            CHECK(GetsTo(player, place + 1000));
+            CHECK(player.GetTime() < place + 10'000);
+        }
+        CHECK(Theatre::WaitUntil([&] { return !player.GetSubtitles().empty(); }));
+        CheckEnd(player);
+    });
+}
+
+TEST_CASE("The clock of a film goes on where others are cut in, jumps lead to their place, and the next episode comes")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        Begin(player, service, "m3u8?seconds=6&cuts=2");
+        CHECK(GetsTo(player, 15'000));
+        for (const int place : {100'000, 40'000}) {
+            player.SeekTo(place);
+            REQUIRE(Theatre::Plays(player));
+            // It begins with a whole piece.
+            const int begin = player.GetTime();
+            CHECK(begin > place - 8000);
+            CHECK(begin < place + 3000);
+            CHECK(GetsTo(player, place + 14'000));
+            CHECK(player.GetTime() < place + 20'000);
+        }
+        const int now = player.GetTime();
+        player.ChangeResolution(player.GetCurrentDefinition() == "QUIBO_LD" ? "QUIBO_SD" : "QUIBO_LD", 0, 1);
+        REQUIRE(Theatre::Plays(player));
+        CHECK(std::abs(player.GetTime() - now) < 8000);
+        player.Pause(PLAY_STATE_PAUSED);
+        player.SeekTo(70'000);
+        CHECK(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        CHECK(std::abs(player.GetTime() - 70'000) < 8000);
+        player.Start();
+        CheckEnd(player);
+    });
+}

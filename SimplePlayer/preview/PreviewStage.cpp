@@ -82,14 +82,14 @@ void CPreviewStage::OnPlayerStop()
     const HWND window = video_->GetHWND();
     std::exchange(video_, nullptr)->Retire();
     ++*stops_;
-    nbase::PostTaskToThread(engine_thread_, [engine = engine_, window] {
+    const auto stop = [engine = engine_] {
         const std::uint64_t start = GetTickCountInMS();
         engine->Stop();
         engine->SetPlayerAnchorWnd(nullptr);
         LOG(INFO) << "CPreviewStage::OnPlayerStop stop preview player kernel elapsed "
                   << static_cast<double>(GetTickCountInMS() - start) / 1000 << "seconds.";
-        nbase::PostTaskToThread(uthread::UI, [window] { platform::DestroyWindow(window); });
-    });
+    };
+    uthread::AskThread(engine_thread_, stop, [window] { platform::DestroyWindow(window); });
 }
 
 void CPreviewStage::OnSetMute(int mute)

@@ -10,8 +10,8 @@
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/ipc/IPCMessage.h"
 #include "ZQClient/data/json/ToJson.h"
-#include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/pipe/PipeClient.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -160,11 +160,12 @@ void ChooseDownloadFolder()
     const std::wstring chosen = Environment().GetSettings().app.video_cache_dir;
     if (chosen.empty())
         return UseOwnDownloadFolder();
-    download::AskDisk([chosen] { return FileSystem::path_file_exists(chosen); },
-                      [](bool is_there) {
-                          if (!is_there)
-                              UseOwnDownloadFolder();
-                      });
+    uthread::AskThread(
+        uthread::DOWNLOAD_DISK, [chosen] { return FileSystem::path_file_exists(chosen); },
+        [](bool is_there) {
+            if (!is_there)
+                UseOwnDownloadFolder();
+        });
 }
 
 } // namespace startup

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <type_traits>
+#include <utility>
 
 #include "platform/nbase/Thread.h"
 
@@ -61,5 +64,24 @@ WorkerThreadTable& GetWorkerThreadTable();
 // Registers the calling thread as UI, then starts the workers one after another. Throws a standard exception when one
 // can't be started.
 void StartWorkerThreads();
+
+// What may take a while is done on another thread, and the UI thread goes on with what came of it. What one thread is
+// asked is done in the order in which it was asked.
+//
+//     AskThread(FILE, [path] { return Read(path); }, ToWeakCallback([this](const Text& text) { Show(text); }));
+template <typename Work>
+void AskThread(ThreadId thread, Work work, std::function<void(std::invoke_result_t<Work>)> go_on)
+{
+    nbase::PostTaskToThread(thread, [work = std::move(work), go_on = std::move(go_on)] {
+        nbase::PostTaskToThread(UI, [go_on, result = work()]() mutable { go_on(std::move(result)); });
+    });
+}
+inline void AskThread(ThreadId thread, nbase::Task work, nbase::Task go_on) // without a result
+{
+    nbase::PostTaskToThread(thread, [work = std::move(work), go_on = std::move(go_on)] {
+        work();
+        nbase::PostTaskToThread(UI, go_on);
+    });
+}
 
 } // namespace uthread

@@ -87,7 +87,7 @@ void PictureLoader::Load(const std::string& url, const std::wstring& path, Callb
 // An earlier run may have left it. A page of such files takes a slow disk a while.
 void PictureLoader::LookFor(const std::wstring& path)
 {
-    nbase::PostTaskToThread(uthread::BANNER_IMAGE, [this, path] {
+    const auto look = [path] {
         const std::string file = utility::string::ws2s(path);
         const bool is_there = FileSystem::path_file_exists(path) && ui::ReadPictureHeader(file).width > 0;
         if (!is_there) {
@@ -95,12 +95,13 @@ void PictureLoader::LookFor(const std::wstring& path)
             std::error_code ignored; // the download fails then
             std::filesystem::create_directories(std::filesystem::path(file).parent_path(), ignored);
         }
-        nbase::PostTaskToThread(uthread::UI, [this, path, is_there] {
-            if (is_there)
-                return Finish(path, true);
-            queue_.push_back(path);
-            FetchNext();
-        });
+        return is_there;
+    };
+    uthread::AskThread(uthread::BANNER_IMAGE, look, [this, path](bool is_there) {
+        if (is_there)
+            return Finish(path, true);
+        queue_.push_back(path);
+        FetchNext();
     });
 }
 

@@ -9,6 +9,7 @@
 
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/local/LocalData.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "utility/Encrypt.h"
 #include "utility/FileSystem.h"
 #include "utility/ServiceConfig.h"
@@ -119,13 +120,13 @@ void DeleteTask(channel::DownloadTask task)
     task.state = channel::DOWNLOAD_STATE_DELETED;
     const bool is_marked = data.UpdateDownloadTaskState(task); // a full disk takes that only when the files have gone
     const bool has_files = !task.localPath.empty() && !IsNeededByOthers(task);
-    AskDisk(
+    uthread::AskThread(
+        uthread::DOWNLOAD_DISK,
         [task, has_files] {
             if (has_files)
                 RemoveFiles(task);
-            return has_files;
         },
-        [task, is_marked, &data](bool) {
+        [task, is_marked, &data] {
             const bool is_deleted = (is_marked || data.UpdateDownloadTaskState(task)) && data.DeleteDownloadTask(task);
             LOG(INFO) << "download::DeleteTask delete download task " << (is_deleted ? "succeed" : "failed")
                       << ": episode:" << task.episodeId << ' ' << task.quality;

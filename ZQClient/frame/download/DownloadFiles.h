@@ -1,31 +1,16 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <map>
 #include <string>
-#include <type_traits>
 #include <vector>
 
 #include "ZQClient/data/channel/DownloadTask.h"
-#include "platform/nbase/WorkerThreads.h"
 
 // The files of a download: its bytes gather in a partial file beside the final one, which is always whole.
 namespace download {
 
-// The folder of the downloads may lie on a stick that sleeps, so the UI thread never looks there itself: it asks, and
-// goes on here with the answer. Questions are answered one after another, in the order in which they were asked.
-//
-//     AskDisk([task] { return FindFiles(task); }, ToWeakCallback([this](const Files& files) { Show(files); }));
-template <typename Question>
-void AskDisk(Question ask, std::function<void(std::invoke_result_t<Question>)> go_on)
-{
-    nbase::PostTaskToThread(uthread::DOWNLOAD_DISK, [ask = std::move(ask), go_on = std::move(go_on)] {
-        nbase::PostTaskToThread(uthread::UI, [go_on, answer = ask()] { go_on(answer); });
-    });
-}
-
-// ---- Questions
+// ---- On the disk, which may be a stick that sleeps: the UI thread never looks there itself, it asks DOWNLOAD_DISK.
 struct Files {
     std::wstring partial;
     bool is_whole = false;  // the final one is there

@@ -17,6 +17,7 @@
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/ui/windows/Uninvited.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 
@@ -123,16 +124,17 @@ void CDownloadScheduler::TakeNameOf(const DownloadTask& task, Entry& entry)
 
 void CDownloadScheduler::AskHowFar(std::vector<DownloadTask> added)
 {
-    download::AskDisk([added = std::move(added)] { return download::MeasureFiles(added); },
-                      how_far_.ToWeakCallback([this](const std::map<std::string, std::int64_t>& sizes) {
-                          for (Entry& entry : entries_) {
-                              const auto found = sizes.find(entry.task.localPath);
-                              if (found == sizes.end() || entry.done > 0)
-                                  continue;
-                              entry.done = found->second;
-                              listener_.on_changed(entry);
-                          }
-                      }));
+    uthread::AskThread(
+        uthread::DOWNLOAD_DISK, [added = std::move(added)] { return download::MeasureFiles(added); },
+        how_far_.ToWeakCallback([this](const std::map<std::string, std::int64_t>& sizes) {
+            for (Entry& entry : entries_) {
+                const auto found = sizes.find(entry.task.localPath);
+                if (found == sizes.end() || entry.done > 0)
+                    continue;
+                entry.done = found->second;
+                listener_.on_changed(entry);
+            }
+        }));
 }
 
 void CDownloadScheduler::Clear()
@@ -273,10 +275,10 @@ void CDownloadScheduler::Proceed()
     const DownloadTask& task = current_->task;
     if (task.downloadUrl.empty() || task.localPath.empty())
         return FetchDownloadUrl();
-    download::AskDisk([task] { return download::FindFiles(task); },
-                      step_.ToWeakCallback([this](const download::Files& files) {
-                          files.is_whole ? FinishDownloadTask() : StartTransfer(files);
-                      }));
+    uthread::AskThread(
+        uthread::DOWNLOAD_DISK, [task] { return download::FindFiles(task); },
+        step_.ToWeakCallback(
+            [this](const download::Files& files) { files.is_whole ? FinishDownloadTask() : StartTransfer(files); }));
 }
 
 void CDownloadScheduler::FetchDownloadUrl()
@@ -306,7 +308,8 @@ void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
 
 void CDownloadScheduler::ChooseFile()
 {
-    download::AskDisk(
+    uthread::AskThread(
+        uthread::DOWNLOAD_DISK,
         [folder = CZQClientEnvManager::GetInstance().GetSettings().app.video_cache_dir] { return OpenFolder(folder); },
         step_.ToWeakCallback([this](const Folder& folder) {
             if (folder.error) {
@@ -436,8 +439,9 @@ void CDownloadScheduler::TryAgain(void (CDownloadScheduler::*step)(), Status fai
 
 void CDownloadScheduler::FinishDownloadTask()
 {
-    download::AskDisk([task = current_->task] { return download::FinishFiles(task); },
-                      step_.ToWeakCallback([this](const download::Files& files) { OnFinished(files); }));
+    uthread::AskThread(
+        uthread::DOWNLOAD_DISK, [task = current_->task] { return download::FinishFiles(task); },
+        step_.ToWeakCallback([this](const download::Files& files) { OnFinished(files); }));
 }
 
 void CDownloadScheduler::OnFinished(const download::Files& files)

@@ -10,6 +10,7 @@
 #include "ZQClient/frame/download/PlayerDownloadWindow.h"
 #include "ZQClient/ui/download/DownloadGate.h"
 #include "ZQClient/ui/download/HDownloadedBox.h"
+#include "platform/nbase/WorkerThreads.h"
 
 void CDownloadedTaskWindow::InitWindow()
 {
@@ -61,11 +62,12 @@ void CDownloadedTaskWindow::BuildDownloadedList(Tasks tasks)
 // A file may have gone without the client.
 void CDownloadedTaskWindow::ShowSizes()
 {
-    download::AskDisk([tasks = tasks_] { return download::MeasureFiles(tasks); },
-                      ToWeakCallback([this](const std::map<std::string, std::int64_t>& sizes) {
-                          for (ui::Control* item : list_->GetItems())
-                              static_cast<CHDownloadedBox*>(item)->ShowSize(sizes);
-                      }));
+    uthread::AskThread(
+        uthread::DOWNLOAD_DISK, [tasks = tasks_] { return download::MeasureFiles(tasks); },
+        ToWeakCallback([this](const std::map<std::string, std::int64_t>& sizes) {
+            for (ui::Control* item : list_->GetItems())
+                static_cast<CHDownloadedBox*>(item)->ShowSize(sizes);
+        }));
 }
 
 void CDownloadedTaskWindow::Delete(Tasks tasks)

@@ -99,12 +99,6 @@ Started ProveAndStart(const std::string& path)
     return error ? Started::Failed : Started::Yes;
 }
 
-template <typename Result>
-void Answer(const std::function<void(Result)>& done, Result result)
-{
-    nbase::PostTaskToThread(uthread::UI, [done, result] { done(result); });
-}
-
 } // namespace
 
 std::wstring GetPackagePath(const std::string& url)
@@ -131,19 +125,21 @@ void FetchPackage(const std::string& url, const std::wstring& path, std::functio
 {
     nbase::PostTaskToThread(uthread::LARGE_FILE, [url, path = ws2s(path), done] {
         if (IsProved(path, path))
-            return Answer(done, Fetched::Proved);
+            return nbase::PostTaskToThread(uthread::UI, [done] { done(Fetched::Proved); });
         Discard(path);
         const auto downloads = std::make_shared<Downloads>();
         Download(downloads, 0, url + package::kSignatureSuffix, path + package::kSignatureSuffix,
                  package::kSignatureSize);
         Download(downloads, 1, url, path + kWhileDownloading, package::kLargestSize);
-        nbase::PostTaskToThread(uthread::LARGE_FILE, [=] { Answer(done, ProveDownloads(*downloads, path)); });
+        uthread::AskThread(
+            uthread::LARGE_FILE, [=] { return ProveDownloads(*downloads, path); }, done);
     });
 }
 
 void StartPackage(const std::wstring& path, std::function<void(Started)> done)
 {
-    nbase::PostTaskToThread(uthread::LARGE_FILE, [path = ws2s(path), done] { Answer(done, ProveAndStart(path)); });
+    uthread::AskThread(
+        uthread::LARGE_FILE, [path = ws2s(path)] { return ProveAndStart(path); }, std::move(done));
 }
 
 } // namespace update

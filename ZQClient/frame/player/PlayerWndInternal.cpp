@@ -237,11 +237,11 @@ HWND CPlayerWndInternal::RetireAnchor(PlayerSide& side)
 void CPlayerWndInternal::StopSide(const PlayerSide& side, HWND old_window)
 {
     const HWND new_window = side.anchor ? side.anchor->GetHWND() : nullptr;
-    nbase::PostTaskToThread(uthread::PLAYER, [engine = side.engine, old_window, new_window] {
+    const auto stop = [engine = side.engine, new_window] {
         engine->Stop();
         engine->SetPlayerAnchorWnd(new_window);
-        nbase::PostTaskToThread(uthread::UI, [old_window] { platform::DestroyWindow(old_window); });
-    });
+    };
+    uthread::AskThread(uthread::PLAYER, stop, [old_window] { platform::DestroyWindow(old_window); });
 }
 
 // ---- A second stream

@@ -12,10 +12,10 @@
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/LocalData.h"
-#include "ZQClient/frame/download/DownloadFiles.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"
 #include "ZQClient/frame/player/sidebar/PlayerSidebarWindow.h"
 #include "ZQClient/ui/windows/WindowBox.h"
+#include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Window.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
@@ -561,7 +561,8 @@ void CPlayerWndPlayStart::StartFile()
     if (wish_.file.empty())
         return StartAddress(wish_.url);
     request_.Cancel();
-    download::AskDisk(
+    uthread::AskThread(
+        uthread::DOWNLOAD_DISK,
         [file = wish_.file] {
             using utility::fs::FileSystem;
             const std::wstring found = FileSystem::path_file_exists(file) ? file : utility::fs::LocalPath(file);

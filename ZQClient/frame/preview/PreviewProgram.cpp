@@ -83,12 +83,12 @@ void CPreviewProgram::StartPreviewPlayerProcess()
         process_ = 0;
         Lose("has ended");
     });
-    const std::function<void(int)> on_started = ToWeakCallback([this](int process) { OnProcessStarted(process); });
-    nbase::PostTaskToThread(uthread::PLAYER_PREVIEW, [command, on_started, on_end] {
+    const auto start = [command, on_end] {
         EndOrphans(command.front());
-        const int process = StartChildProcess(command, on_end);
-        nbase::PostTaskToThread(uthread::UI, [on_started, process] { on_started(process); });
-    });
+        return StartChildProcess(command, on_end);
+    };
+    uthread::AskThread(uthread::PLAYER_PREVIEW, start,
+                       ToWeakCallback([this](int process) { OnProcessStarted(process); }));
 }
 
 void CPreviewProgram::OnProcessStarted(int process)

@@ -90,11 +90,9 @@ void CSettingsWindow::OnLanguageClicked()
 
 void CSettingsWindow::UpdateCacheSize()
 {
-    const std::function<void(std::int64_t)> show = ToWeakCallback(
-        [this](std::int64_t bytes) { more_clear_cache_->SetText(CDownloadRowBox::FormatSize(bytes) + L" >"); });
-    nbase::PostTaskToThread(uthread::FILE, [show] {
-        nbase::PostTaskToThread(uthread::UI, [show, bytes = caches::GetSize()] { show(bytes); });
-    });
+    uthread::AskThread(uthread::FILE, caches::GetSize, ToWeakCallback([this](std::int64_t bytes) {
+                           more_clear_cache_->SetText(CDownloadRowBox::FormatSize(bytes) + L" >");
+                       }));
 }
 
 void CSettingsWindow::OnClearCacheClicked()
@@ -110,9 +108,5 @@ void CSettingsWindow::OnClearCacheClicked()
 void CSettingsWindow::ClearCaches()
 {
     CLocalData::GetInstance().ClearSearchHistory(); // its file goes with the caches
-    const std::function<void()> show = ToWeakCallback([this] { more_clear_cache_->SetText(L"0M >"); });
-    nbase::PostTaskToThread(uthread::FILE, [show] {
-        caches::Clear();
-        nbase::PostTaskToThread(uthread::UI, show);
-    });
+    uthread::AskThread(uthread::FILE, caches::Clear, ToWeakCallback([this] { more_clear_cache_->SetText(L"0M >"); }));
 }

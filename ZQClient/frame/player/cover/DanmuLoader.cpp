@@ -26,16 +26,19 @@ bool IsFresh(const std::wstring& path)
 
 void ReadFile(const std::wstring& path, const CDanmuLoader::Callback& callback)
 {
-    nbase::PostTaskToThread(uthread::FILE, [path, callback] {
+    const auto read = [path] {
         std::string text;
         if (FileSystem::get_file_size(path) <= kMostBytes)
             FileSystem::load_local_string_file(path, text);
         channel::DanmuMap comments = channel::danmu_parser::ParseDanmu(text);
+        std::error_code ignored;
+        if (comments.empty()) // the next start fetches it anew
+            std::filesystem::remove(utility::string::ws2s(path), ignored);
+        return comments;
+    };
+    uthread::AskThread(uthread::FILE, read, [callback](const channel::DanmuMap& comments) {
         if (!comments.empty())
-            return void(nbase::PostTaskToThread(uthread::UI,
-                                                [callback, comments = std::move(comments)] { callback(comments); }));
-        std::error_code ignored; // the next start fetches it anew
-        std::filesystem::remove(utility::string::ws2s(path), ignored);
+            callback(comments);
     });
 }
 

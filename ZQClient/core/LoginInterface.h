@@ -12,8 +12,8 @@ struct UserInfo;
 struct VipRechargeContinueInfo;
 } // namespace login
 
-// The signed-in viewer. Found by GetLoginInterface, null while there is no main window. The getters may be called
-// from any thread, the rest belongs to the UI thread.
+// The signed-in viewer. Found by GetLoginInterface, null while there is no main window. Who only asks who is here asks
+// core/Viewer.h. The getters may be called from any thread, the rest belongs to the UI thread.
 class CLoginInterface : public CInterface {
 public:
     virtual bool IsLoggedIn() = 0;
@@ -41,19 +41,6 @@ public:
 inline CLoginInterface* GetLoginInterface()
 {
     return FindInterface<CLoginInterface>("login");
-}
-
-// What a request carries; empty while nobody is signed in.
-inline std::string GetViewerToken()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login ? login->GetToken() : std::string();
-}
-
-inline bool IsViewerSignedIn()
-{
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn();
 }
 
 // After whatever may have changed who the viewer is or what they have: asks the service. WhenViewerChanges tells.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 #include "ZQClient/core/LoginInterface.h"
@@ -7,31 +8,51 @@
 
 // Who is here. Each may be asked at any time, from any thread.
 
+inline bool IsViewerSignedIn()
+{
+    CLoginInterface* login = GetLoginInterface();
+    return login && login->IsLoggedIn();
+}
+
 inline login::UserInfo GetViewer() // without an id: nobody
 {
     CLoginInterface* login = GetLoginInterface();
     return login ? login->GetUserInfo() : login::UserInfo();
 }
 
-// Whose history, searches and downloads this computer shows: the viewer's, also while the service can't say whether
-// they are still signed in. Empty for nobody.
-inline std::string GetOwner()
+// What a request carries; empty while nobody is signed in.
+inline std::string GetViewerToken()
 {
     CLoginInterface* login = GetLoginInterface();
-    if (login && login->IsLoggedIn())
-        return std::to_string(login->GetUserInfo().userId);
-    const login::SavedUserInfo last = login ? login->GetSavedUserInfo() : login::SavedUserInfo();
-    return last.token.empty() ? "" : std::to_string(last.userId);
+    return login ? login->GetToken() : std::string();
 }
 
 inline bool IsViewerVip()
 {
-    CLoginInterface* login = GetLoginInterface();
-    return login && login->IsLoggedIn() && login->IsVip();
+    return IsViewerSignedIn() && GetLoginInterface()->IsVip();
 }
 
 // Signed in and no member: such a viewer gets offers, and marks on the episodes that need membership.
 inline bool LacksVip()
 {
     return IsViewerSignedIn() && !IsViewerVip();
+}
+
+// Whose finished downloads this computer shows: the viewer's. Without the service, theirs who was here last and has not
+// signed out, even when their sign-in has ended. Empty for nobody.
+inline std::string GetOwnerOfDownloads()
+{
+    CLoginInterface* login = GetLoginInterface();
+    if (!login)
+        return {};
+    const std::uint64_t id = login->IsLoggedIn() ? login->GetUserInfo().userId : login->GetSavedUserInfo().userId;
+    return id == 0 ? "" : std::to_string(id);
+}
+
+// The same for history and searches, but not when their sign-in has ended.
+inline std::string GetOwner()
+{
+    CLoginInterface* login = GetLoginInterface();
+    const bool is_known = login && (login->IsLoggedIn() || !login->GetSavedUserInfo().token.empty());
+    return is_known ? GetOwnerOfDownloads() : "";
 }

@@ -1,6 +1,5 @@
 #include "ZQClient/installer/CancelVip.h"
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/json/Answer.h"

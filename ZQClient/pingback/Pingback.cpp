@@ -1,7 +1,7 @@
 #include "ZQClient/pingback/Pingback.h"
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/DramaDetailStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/login/LoginStruct.h"
@@ -117,10 +117,9 @@ void FillCommonFields(PingbackEvent& event, bool with_user)
     event.localTimestamp = std::to_string(utility::time::GetCurrentTimestampInMS());
     event.country = CNetManager::GetInstance().GetHttpClient().GetPingbackCountry();
 
-    CLoginInterface* login = with_user ? GetLoginInterface() : nullptr;
-    if (!login || !login->IsLoggedIn())
+    if (!with_user || !IsViewerSignedIn())
         return;
-    const login::UserInfo user = login->GetUserInfo();
+    const login::UserInfo user = GetViewer();
     event.userId = std::to_string(user.userId);
     event.userType = user.userVipInfo.IsMember() ? "会员" : "已登录用户";
     event.userLevel.clear();

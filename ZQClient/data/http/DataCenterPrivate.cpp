@@ -9,6 +9,7 @@
 #include "ZQClient/core/AppGlobalState.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/ServerConfig.h"
 #include "ZQClient/data/json/Answer.h"

@@ -3,7 +3,6 @@
 #include <cstdlib>
 #include <utility>
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/local/LocalData.h"

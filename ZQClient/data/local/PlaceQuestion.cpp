@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/data/login/LoginStruct.h"

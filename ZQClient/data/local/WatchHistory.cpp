@@ -4,7 +4,6 @@
 #include <chrono>
 #include <unordered_map>
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/local/Rows.h"

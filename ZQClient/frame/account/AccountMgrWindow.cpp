@@ -2,6 +2,7 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
 #include "ZQClient/frame/account/ResetPasswdWindow.h"
@@ -47,7 +48,7 @@ void CAccountMgrWindow::ChangePassword()
 {
     if (!account_)
         return;
-    const login::UserInfo user = GetLoginInterface()->GetUserInfo();
+    const login::UserInfo user = GetViewer();
     auto* window = new CResetPasswdWindow;
     if (account_->email.empty() || (user.accountType == 1 && !account_->mobile.empty()))
         window->SetAccountInfo({AccountRecord::Phone, ws2s(account_->mobile), ws2s(account_->countryCode)});

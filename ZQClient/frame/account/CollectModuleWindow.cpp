@@ -1,7 +1,7 @@
 #include "ZQClient/frame/account/CollectModuleWindow.h"
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/CollectModuleAlbumBox.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -88,7 +88,7 @@ void CCollectModuleWindow::LoadNextPage()
     if (!favourites_.has_more || load_.IsRunning() || !grid_.IsNearItsEnd())
         return;
     const auto ask = [this](CPageLoad::Answer then) {
-        RequestCollectData(GetLoginInterface()->GetToken(), favourites_.count, std::move(then));
+        RequestCollectData(GetViewerToken(), favourites_.count, std::move(then));
     };
     const auto show = [this](const channel::CollectPageStruct& page) {
         const std::size_t first = favourites_.entries.size();
@@ -139,13 +139,12 @@ void CCollectModuleWindow::DeleteSelected()
     channel::CollectDeleteRequest request;
     for (const CCollectModuleAlbumBox* card : grid_.GetCards<CCollectModuleAlbumBox>(true))
         request.deleteFavorites.push_back(card->GetKey());
-    if (request.deleteFavorites.empty() || !GetLoginInterface()->IsLoggedIn())
+    if (request.deleteFavorites.empty() || !IsViewerSignedIn())
         return;
     owner_->SetDeleting(true);
     const auto on_answer = grid_.DeleteTicked(channel::collect_parser::CollectAddDelIsSuccess,
                                               [this](CModuleGrid::Deletion deletion) { OnDeletionEnded(deletion); });
-    CDataCenter::GetInstance().RequestFavoritesDelete(GetLoginInterface()->GetToken(), request,
-                                                      ToWeakCallback(on_answer));
+    CDataCenter::GetInstance().RequestFavoritesDelete(GetViewerToken(), request, ToWeakCallback(on_answer));
 }
 
 void CCollectModuleWindow::OnDeletionEnded(CModuleGrid::Deletion deletion)

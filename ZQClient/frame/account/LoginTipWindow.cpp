@@ -2,6 +2,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/ui/vip/OpenPurchase.h"
 #include "ZQClient/ui/vip/VipTexts.h"
@@ -38,7 +39,7 @@ void CLoginTipWindow::UpdateUserInfo(const std::string& page, const std::string&
     section_ = section;
     if (!is_built_)
         return;
-    const login::UserInfo user = GetLoginInterface()->GetUserInfo();
+    const login::UserInfo user = GetViewer();
     head_image_.Show(*head_, user.headImgUrl);
     nick_name_->SetText(user.nickName);
     ShowVipState(*vip_badge_, *vip_time_, user.userVipInfo);
@@ -49,7 +50,7 @@ void CLoginTipWindow::OnVipClicked()
 {
     Hide();
     PingbackModularClickEvent event;
-    event.buttonName = GetLoginInterface()->IsVip() ? "VEMO 会员续费" : "VEMO 立即成为VIP";
+    event.buttonName = IsViewerVip() ? "VEMO 会员续费" : "VEMO 立即成为VIP";
     event.sourcePage = page_;
     event.sourceChannel = channel_;
     event.sourceSection = section_;

@@ -3,6 +3,7 @@
 #include <glog/logging.h>
 
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/ui/vip/VipTexts.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
@@ -45,10 +46,9 @@ bool CPersonalCenterHeader::Bind(ui::Box* skin, std::function<void(const char* b
 
 void CPersonalCenterHeader::UpdateUserInfo()
 {
-    CLoginInterface* login = GetLoginInterface();
-    if (!login->IsLoggedIn())
+    if (!IsViewerSignedIn())
         return ShowNobody();
-    const login::UserInfo user = login->GetUserInfo();
+    const login::UserInfo user = GetViewer();
 
     head_image_.Show(*head_, user.headImgUrl, L"main/personal_center_head_login_normal.png");
     Say(*nick_name_, user.nickName, L"STRID_ACCOUNT"); // the id shows for who has no name

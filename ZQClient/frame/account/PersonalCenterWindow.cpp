@@ -9,7 +9,6 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/Viewer.h"
-#include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/frame/account/AccountMgrWindow.h"
 #include "ZQClient/frame/account/CollectModuleWindow.h"
 #include "ZQClient/frame/account/SubscribeModuleWindow.h"
@@ -96,7 +95,7 @@ void CPersonalCenterWindow::InitWindow()
     WhenClicked(*join_, [this] { OfferWayIn(); });
     WhenClicked(GetRoot(), L"net_refresh", [this] { OnTabSelected(current_); });
     header_.UpdateUserInfo();
-    modules_[MODULE_ACCOUNT].tab->SetVisible(GetLoginInterface()->IsLoggedIn());
+    modules_[MODULE_ACCOUNT].tab->SetVisible(IsViewerSignedIn());
     Listen();
     ShowModule(MODULE_HISTORY);
     platform::SetTimer(GetHWND(), kRenewalTimer, kBetweenRenewals);
@@ -192,7 +191,7 @@ bool CPersonalCenterWindow::ShowModule(int module)
         return false;
     Choose(module);
     // Who is signed out would read in an empty list that their downloads are gone. A former member still sees theirs.
-    return (GetLoginInterface()->IsLoggedIn() || MaySee(module)) && Attach(module);
+    return (IsViewerSignedIn() || MaySee(module)) && Attach(module);
 }
 
 void CPersonalCenterWindow::OnTabSelected(int module)
@@ -208,11 +207,10 @@ void CPersonalCenterWindow::OnTabSelected(int module)
 
 bool CPersonalCenterWindow::MaySee(int module) const
 {
-    CLoginInterface* login = GetLoginInterface();
     const Audience audience = kModules[module].audience;
-    if (audience == Audience::Everybody || login->IsLoggedIn())
-        return audience == Audience::Everybody || login->IsVip();
-    return audience == Audience::MembersAndLastViewer && login->GetSavedUserInfo().userId > 0;
+    if (audience == Audience::Everybody || IsViewerSignedIn())
+        return audience == Audience::Everybody || IsViewerVip();
+    return audience == Audience::MembersAndLastViewer && !GetOwnerOfDownloads().empty();
 }
 
 void CPersonalCenterWindow::UpdateWayIn()
@@ -221,7 +219,7 @@ void CPersonalCenterWindow::UpdateWayIn()
     const bool is_unknown = !IsViewerSignedIn() && !GetOwner().empty(); // the sign-in could not be restored yet
     net_disconnect_box_->SetVisible(is_closed && is_unknown);
     members_only_->SetVisible(is_closed && !is_unknown);
-    join_->SetTextId(GetLoginInterface()->IsLoggedIn() ? L"STRID_GO_VIP_NOW" : L"STRID_PCCENTER_LOGIN_TITLE");
+    join_->SetTextId(IsViewerSignedIn() ? L"STRID_GO_VIP_NOW" : L"STRID_PCCENTER_LOGIN_TITLE");
 }
 
 // Whoever has bought VIP on a phone needs no shop, and whoever is still signed in no sign-in window, behind which
@@ -245,7 +243,7 @@ void CPersonalCenterWindow::OnViewerTold()
 void CPersonalCenterWindow::OfferWayIn()
 {
     wished_at_ = 0;
-    if (GetLoginInterface()->IsLoggedIn())
+    if (IsViewerSignedIn())
         StartPurchase(CPersonalCenterHeader::kOpenVipButton);
     else
         GetLoginInterface()->Login(nullptr, nullptr);

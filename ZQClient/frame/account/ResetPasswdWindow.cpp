@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/windows/FieldBox.h"
 #include "ZQClient/ui/windows/OffUntilAnswer.h"
@@ -83,7 +83,7 @@ void CResetPasswdWindow::ShowStep(int step)
 {
     ShowButtonsOfStep(step);
     title_->SetTextId(step == 0 ? L"STRID_LOGIN_VERIFY_CODE_TITLE" : L"STRID_LOGIN_RESET_PASSWD_TITLE");
-    const bool changes_own = GetLoginInterface() && GetLoginInterface()->IsLoggedIn();
+    const bool changes_own = IsViewerSignedIn();
     const wchar_t* tip = changes_own ? L"STRID_CHANGE_PASSWORD_TIP" : L"STRID_LOGIN_RESET_PASSWD_INFO_TIP";
     intro_tip_->SetTextId(step == 0 ? L"" : tip);
     verify_code_box_->SetVisible(step == 0);

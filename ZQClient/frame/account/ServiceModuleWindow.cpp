@@ -4,7 +4,7 @@
 
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
-#include "ZQClient/data/login/SavedUserInfo.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "utility/String.h"
@@ -24,11 +24,10 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
 {
     if (!IsBuilt())
         return;
-    CLoginInterface* login = GetLoginInterface();
-    // Who could not be asked for yet may have something here.
-    has_failed_ = !login->IsLoggedIn() && !login->GetSavedUserInfo().token.empty();
+    const bool is_signed_in = IsViewerSignedIn();
+    has_failed_ = !is_signed_in && !GetOwner().empty(); // they may have something here
     ShowFailure();
-    if (!login->IsLoggedIn())
+    if (!is_signed_in)
         return ShowContent();
     if (IsEmpty())
         ShowPage(L"loading_box");
@@ -41,7 +40,7 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
         ShowContent();
         return true;
     };
-    load_.Start({.ask = [this](CPageLoad::Answer then) { Ask(GetLoginInterface()->GetToken(), std::move(then)); },
+    load_.Start({.ask = [this](CPageLoad::Answer then) { Ask(GetViewerToken(), std::move(then)); },
                  .show = show,
                  .fail = [=, this] { OnFailed(with_loading_toast); },
                  .give_up = [this] { ShowContent(); },

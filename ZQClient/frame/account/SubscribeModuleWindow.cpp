@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/SubscribeModuleBoxes.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
@@ -107,7 +107,7 @@ void CSubscribeModuleWindow::Renew()
             ShowContent();
         });
     };
-    Ask(GetLoginInterface()->GetToken(), renewal_.ToWeakCallback(show));
+    Ask(GetViewerToken(), renewal_.ToWeakCallback(show));
 }
 
 void CSubscribeModuleWindow::Clear()
@@ -142,14 +142,13 @@ void CSubscribeModuleWindow::DeleteTicked()
     std::vector<std::uint64_t> ids;
     for (const CLaunchedSubscribeAlbumBox* card : launched_.GetCards<CLaunchedSubscribeAlbumBox>(true))
         ids.push_back(card->GetId());
-    if (ids.empty() || !GetLoginInterface()->IsLoggedIn())
+    if (ids.empty() || !IsViewerSignedIn())
         return;
     edit_bar_.SetDeleting(true);
     const auto on_answer =
         launched_.DeleteTicked(channel::subscribe_parser::BatchDelLaunchedSubscribeIsSuccess,
                                [this](CModuleGrid::Deletion deletion) { OnDeletionEnded(deletion); });
-    CDataCenter::GetInstance().RequestReserveCancelBatch(GetLoginInterface()->GetToken(), ids,
-                                                         ToWeakCallback(on_answer));
+    CDataCenter::GetInstance().RequestReserveCancelBatch(GetViewerToken(), ids, ToWeakCallback(on_answer));
 }
 
 void CSubscribeModuleWindow::OnDeletionEnded(CModuleGrid::Deletion deletion)

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/ToAlbumStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"

@@ -5,8 +5,8 @@
 
 #include <glog/logging.h>
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/HCacheBlockCardBox.h"

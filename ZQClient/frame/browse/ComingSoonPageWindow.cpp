@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/NavigatorStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/ComingChannelSubscribeAlbumBox.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/ToAlbumStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/cards/FollowingBoxes.h"

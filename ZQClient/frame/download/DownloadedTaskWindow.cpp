@@ -2,7 +2,6 @@
 
 #include <set>
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/local/LocalData.h"
@@ -26,7 +25,7 @@ void CDownloadedTaskWindow::InitWindow()
 void CDownloadedTaskWindow::LoadDownloadTask()
 {
     Tasks tasks;
-    if (const std::string owner = GetOwner(); !owner.empty())
+    if (const std::string owner = GetOwnerOfDownloads(); !owner.empty())
         CLocalData::GetInstance().LoadDownloadTasks(owner, channel::DOWNLOAD_STATE_FINISHED, tasks);
     BuildDownloadedList(std::move(tasks));
 }
@@ -86,8 +85,8 @@ void CDownloadedTaskWindow::OpenDownloadWindow(const channel::DownloadedAlbumStr
     const channel::DownloadTask& task = season.tasks.front();
     details_.Start({.ask =
                         [task](CPageLoad::Answer answer) {
-                            CDataCenter::GetInstance().RequestDramaDetail(
-                                GetLoginInterface()->GetToken(), channel::GetCategory(task), task.seasonId, answer);
+                            CDataCenter::GetInstance().RequestDramaDetail(GetViewerToken(), channel::GetCategory(task),
+                                                                          task.seasonId, answer);
                         },
                     .show =
                         [quality = season.quality](const std::string& answer) {

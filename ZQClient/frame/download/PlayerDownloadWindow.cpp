@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/core/Viewer.h"

@@ -1,7 +1,7 @@
 #include "ZQClient/frame/history/HistoryButton.h"
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/history/HistoryTipWindows.h"
 #include "ZQClient/ui/windows/Skin.h"
@@ -34,7 +34,7 @@ CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_bro
             ShowContinueWatchWnd();
     });
     WhenAnnounced(*this, EVENT_ID_MAIN_WINDOW_RESTORED, [this] {
-        if (GetLoginInterface()->IsLoggedIn())
+        if (IsViewerSignedIn())
             ShowContinueWatchWnd();
     });
     WhenAnnounced(*this, EVENT_ID_HISTORY_RENEWED, [this] { ShowByItself([this] { RenewWindows(); }); });
@@ -70,7 +70,7 @@ void CHistoryButton::RenewWindows()
 void CHistoryButton::OnHistoryButtonEnter()
 {
     is_mouse_over_ = true;
-    if (GetLoginInterface()->IsLoggedIn() && Prepare(drop_down_, button_))
+    if (IsViewerSignedIn() && Prepare(drop_down_, button_))
         drop_down_->RequestFavourites(ToWeakCallback([this] {
             if (drop_down_->HasFavourites())
                 OnHistoryButtonHover();

@@ -1,7 +1,7 @@
 #include "ZQClient/frame/history/HistoryFullWindow.h"
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/local/HistorySync.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
 #include "ZQClient/ui/windows/ToastWindow.h"

@@ -3,10 +3,9 @@
 #include <glog/logging.h>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/login/LoginStruct.h"
-#include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
 #include "ZQClient/ui/windows/SharedControls.h"
@@ -35,7 +34,7 @@ void CHistoryModuleWindow::InitWindow()
     When(*client_, ui::EventType::ScrollChange,
          [this] { CHistoryGridBox::ShowCardsInView(*client_, GetWindowPos().GetHeight()); });
     Listen();
-    if (GetLoginInterface()->IsLoggedIn())
+    if (IsViewerSignedIn())
         OnSignedIn();
     UpdateView();
 }
@@ -77,10 +76,9 @@ void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
 {
     if (!client_)
         return;
-    if (CLoginInterface* login = GetLoginInterface(); !login->IsLoggedIn()) {
+    if (!IsViewerSignedIn()) {
         LOG(INFO) << "CHistoryModuleWindow::RequestHistoryData nobody is signed in.";
-        // Who could not be asked for yet may have more on other devices.
-        const bool is_all = login->GetSavedUserInfo().token.empty();
+        const bool is_all = GetOwner().empty(); // else they may have more on other devices
         if (with_result_toast)
             GetMainInterface()->HideLoadingToastAndShowTipToast(is_all ? L"STRID_CUR_IS_NEWEST"
                                                                        : L"STRID_LOGIN_ERROR_STH_FAILED");
@@ -91,7 +89,7 @@ void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
 
 void CHistoryModuleWindow::RequestHistoryData(bool with_loading_toast, bool with_result_toast)
 {
-    if (GetLoginInterface()->IsLoggedIn())
+    if (IsViewerSignedIn())
         load_.Start({.ask = history::Sync,
                      .show = WhatIsReadBy(channel::historyparser::ParseHistoryData,
                                           [this](const history::Records&) { OnHistoryResponse(); }),

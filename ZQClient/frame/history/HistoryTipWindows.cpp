@@ -3,8 +3,8 @@
 #include <climits>
 #include <ranges>
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/pingback/Pingback.h"

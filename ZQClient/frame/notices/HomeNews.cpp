@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/PictureLoader.h"
@@ -35,12 +36,11 @@ CHomeNews::CHomeNews(Host host) : host_(std::move(host)), rotation_(CZQClientEnv
 void CHomeNews::QueryNews()
 {
     const std::uint64_t now = utility::time::GetTickCountInMS();
-    CLoginInterface* login = GetLoginInterface();
-    if (!login || (WasQueried() && now - lastNewsQueryTick <= kListLasts))
+    if (!GetLoginInterface() || (WasQueried() && now - lastNewsQueryTick <= kListLasts))
         return OnQueryNewsResponse({});
     lastNewsQueryTick = now;
     CDataCenter::GetInstance().RequestHomePopup(
-        login->GetToken(), ToWeakCallback([this](const std::string& answer) { OnQueryNewsResponse(answer); }));
+        GetViewerToken(), ToWeakCallback([this](const std::string& answer) { OnQueryNewsResponse(answer); }));
 }
 
 void CHomeNews::OnQueryNewsResponse(const std::string& answer)

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/windows/Skin.h"
 

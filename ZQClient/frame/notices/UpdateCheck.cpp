@@ -7,6 +7,7 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/update/UpdateStruct.h"
 #include "ZQClient/frame/notices/UpdateWindow.h"
@@ -28,11 +29,10 @@ constexpr auto kAMoment = 200ms;
 
 void CUpdateCheck::CheckUpdate()
 {
-    CLoginInterface* login = GetLoginInterface();
-    if (!login || std::exchange(versionCheckBusy, true))
+    if (!GetLoginInterface() || std::exchange(versionCheckBusy, true))
         return;
     CDataCenter::GetInstance().RequestVersionInfo(
-        login->GetToken(), ToWeakCallback([this](const std::string& answer) { OnUpdateInfoResponse(answer); }));
+        GetViewerToken(), ToWeakCallback([this](const std::string& answer) { OnUpdateInfoResponse(answer); }));
 }
 
 void CUpdateCheck::OnUpdateInfoResponse(const std::string& answer)

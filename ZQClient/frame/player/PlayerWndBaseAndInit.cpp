@@ -7,8 +7,8 @@
 #include <glib.h>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"

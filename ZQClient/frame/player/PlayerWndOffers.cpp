@@ -22,12 +22,6 @@ namespace {
 
 enum OfferKind { OFFER_NONE = 0, OFFER_PLAY_END = 1, OFFER_FAVORABLE = 2 };
 
-// Offers are for who is signed in and no member.
-CLoginInterface* FindOfferee()
-{
-    return LacksVip() ? GetLoginInterface() : nullptr;
-}
-
 } // namespace
 
 // ---- The end of a trial
@@ -109,10 +103,9 @@ void CPlayerWndChildWnd::RequestPlayEndDiscount()
     ClearVipDiscountOffer();
     if (trial_ends_[0])
         trial_ends_[0]->SetDiscountInfo(play_end_discount_);
-    CLoginInterface* login = FindOfferee();
-    if (login && login->CheckPlayDiscountQuota())
+    if (LacksVip() && GetLoginInterface()->CheckPlayDiscountQuota())
         CDataCenter::GetInstance().RequestPlayVipDiscountPopup(
-            login->GetToken(),
+            GetViewerToken(),
             play_end_request_.ToWeakCallback([this](const std::string& answer) { OnPlayEndDiscountResponse(answer); }));
 }
 
@@ -145,10 +138,10 @@ void CPlayerWndChildWnd::ClearFavorableVipGoods()
 void CPlayerWndChildWnd::RequestMostFavorableVipGoods()
 {
     ClearFavorableVipGoods();
-    if (CLoginInterface* login = FindOfferee())
+    if (LacksVip())
         CDataCenter::GetInstance().RequestMostFavorableVipGoods(
-            login->GetToken(), favorable_request_.ToWeakCallback(
-                                   [this](const std::string& answer) { OnFavorableVipGoodsResponse(answer); }));
+            GetViewerToken(), favorable_request_.ToWeakCallback(
+                                  [this](const std::string& answer) { OnFavorableVipGoodsResponse(answer); }));
 }
 
 void CPlayerWndChildWnd::OnFavorableVipGoodsResponse(const std::string& answer)

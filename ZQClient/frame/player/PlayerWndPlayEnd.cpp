@@ -1,6 +1,6 @@
 #include "ZQClient/frame/player/PlayerWndPlayEnd.h"
 
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 

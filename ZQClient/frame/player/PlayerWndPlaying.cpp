@@ -4,7 +4,6 @@
 #include <array>
 #include <glog/logging.h>
 
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/frame/player/PlayerAnchorWindow.h"
 #include "ZQClient/frame/player/cover/PlayerSimplifiedCoverWindow.h"

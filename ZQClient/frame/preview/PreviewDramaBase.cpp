@@ -5,6 +5,7 @@
 #include "SimplePlayer/preview/PreviewAnchorWindow.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/frame/preview/PreviewPlayer.h"

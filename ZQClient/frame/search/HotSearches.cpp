@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/SearchActions.h"

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/FollowingStruct.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/setting/SettingStruct.h"

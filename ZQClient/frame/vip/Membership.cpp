@@ -150,7 +150,7 @@ void CMembership::ShowVIPExpiredContinueTipWnd(const login::UserInfo& user)
 void CMembership::ShowVIPExpiredContinueBigWnd()
 {
     // It may have waited behind the window in which the viewer has renewed, or signed out.
-    if (!GetLoginInterface()->GetUserInfo().userVipInfo.HasExpired())
+    if (!GetViewer().userVipInfo.HasExpired())
         return;
     const auto on_result = [](int result) {
         if (result == CDialogWindow::Accepted)
@@ -255,6 +255,6 @@ void CMembership::CountPlayDiscountShown()
 
 void CMembership::SaveCounts()
 {
-    if (CLoginInterface* login = GetLoginInterface(); login && login->IsLoggedIn())
-        CLocalData::GetInstance().UpdateUserVipLocalDiscountInfo(login->GetUserInfo().userId, counts_);
+    if (IsViewerSignedIn())
+        CLocalData::GetInstance().UpdateUserVipLocalDiscountInfo(GetViewer().userId, counts_);
 }

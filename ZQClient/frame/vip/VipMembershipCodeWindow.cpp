@@ -3,7 +3,6 @@
 #include <chrono>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"

@@ -4,6 +4,7 @@
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/vip/OpenPurchase.h"
@@ -27,17 +28,16 @@ void CVipRechargeTipWindow::InitWindow()
 
 void CVipRechargeTipWindow::UpdateUserInfo()
 {
-    CLoginInterface* login = GetLoginInterface();
-    if (!is_complete_ || !login)
+    if (!is_complete_)
         return;
-    const bool is_signed_in = login->IsLoggedIn();
-    const login::UserInfo user = login->GetUserInfo();
+    const bool is_signed_in = IsViewerSignedIn();
+    const login::UserInfo user = GetViewer();
     head_image_.Show(*head_, user.headImgUrl, L"main/vip/head_img_56.png");
     nick_name_->SetText(user.nickName);
     nick_name_->SetTextId(is_signed_in ? L"STRID_ACCOUNT" : L"STRID_PCCENTER_LOGIN_TITLE");
     go_vip_->SetTextId(GetVipButtonTextId());
     vip_badge_->SetVisible(is_signed_in);
-    vip_time_->SetFont(!is_signed_in ? L"system_bold_14" : login->IsVip() ? L"system_14" : L"system_12");
+    vip_time_->SetFont(!is_signed_in ? L"system_bold_14" : IsViewerVip() ? L"system_14" : L"system_12");
     ShowVipState(*vip_badge_, *vip_time_, user.userVipInfo);
     if (is_signed_in)
         return;

@@ -92,16 +92,15 @@ void RequestStock(std::function<void(Stock)> on_answer)
 
 void AcknowledgeOffers(const std::vector<SeenOffer>& offers)
 {
-    CLoginInterface* login = GetLoginInterface();
-    if (!login || offers.empty())
+    if (offers.empty())
         return;
     pay::PreferentialAckRequest request;
     for (const SeenOffer& offer : offers)
         request.list.push_back({.endTime = offer.end,
                                 .marketVipGoodsId = offer.goods_id,
                                 .preferentialId = offer.offer_id,
-                                .userId = login->GetUserInfo().userId});
-    CDataCenter::GetInstance().RequestPreferentialLogAck(login->GetToken(), request, {});
+                                .userId = GetViewer().userId});
+    CDataCenter::GetInstance().RequestPreferentialLogAck(GetViewerToken(), request, {});
 }
 
 } // namespace vip

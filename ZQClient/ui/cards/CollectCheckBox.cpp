@@ -103,7 +103,7 @@ void BaseCollectCheckBox::Selected(bool, bool)
         return OpenLogin();
     SetEnabled(false);
     changing_id_ = content_id_;
-    const std::string token = GetLoginInterface()->GetToken();
+    const std::string token = GetViewerToken();
     const channel::CollectKey key{content_id_, category_};
     const bool collect = !IsSelected();
     const CDataCenter::AnswerCallback on_answer = ToWeakCallback(

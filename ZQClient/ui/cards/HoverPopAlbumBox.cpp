@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ZQClient/core/LoginInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/PlayInfoStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/net/NetManager.h"

@@ -7,6 +7,7 @@
 
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
@@ -84,20 +85,17 @@ bool CSubscribeButtons::OnClick(bool subscribe)
 {
     if (content_.id == 0)
         return false;
-    std::string token;
-    if (CLoginInterface* login = GetLoginInterface()) {
-        if (!login->IsLoggedIn()) {
-            login->Login(subscribe_->GetWindow()->GetHWND(), nullptr); // over the player, from its side bar
-            return true;
-        }
-        token = login->GetToken();
+    CLoginInterface* login = GetLoginInterface();
+    if (login && !login->IsLoggedIn()) {
+        login->Login(subscribe_->GetWindow()->GetHWND(), nullptr); // over the player, from its side bar
+        return true;
     }
     const auto on_answer = [id = content_.id, subscribe, window = ui::Ref(subscribe_->GetWindow())](
                                const std::string& answer) { OnAnswer(answer, id, subscribe, window); };
     awaited.insert(content_.id);
     Tell(content_.id);
-    CDataCenter::GetInstance().RequestReserveOperation(token, std::to_string(content_.id), content_.category, subscribe,
-                                                       on_answer);
+    CDataCenter::GetInstance().RequestReserveOperation(GetViewerToken(), std::to_string(content_.id), content_.category,
+                                                       subscribe, on_answer);
     if (on_asked_)
         on_asked_();
     return true;

@@ -1,10 +1,8 @@
 #include "ZQClient/ui/download/HDownloadedItem.h"
 
 #include "ZQClient/core/Language.h"
-#include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/core/Viewer.h"
-#include "ZQClient/data/login/SavedUserInfo.h"
 #include "ZQClient/ui/download/DownloadGate.h"
 #include "utility/String.h"
 
@@ -33,7 +31,7 @@ void CHDownloadedItem::OnPlayClicked() const
             player->DoBeforePlayLocalEpisode(utility::string::s2ws(task.localPath), FormatTitle(task));
     };
     // Whose sign-in could not be restored still has what is on this disk.
-    if (!IsViewerSignedIn() && GetOwner() == task_.uid)
+    if (!IsViewerSignedIn() && GetOwnerOfDownloads() == task_.uid)
         play();
     else
         PassDownloadGate(DownloadGate::Row, play);

@@ -1,7 +1,6 @@
 #include "ZQClient/frame/browse/ChannelPageWindow.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include <glog/logging.h>
 
@@ -9,45 +8,21 @@
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/http/DataCenter.h"
-#include "ZQClient/ui/cards/HCacheBlockCardBox.h"
-#include "ZQClient/ui/cards/HCacheSubscribeCardBox.h"
+#include "ZQClient/ui/cards/HCacheCardBox.h"
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "platform/window/Window.h"
 #include "uikit/controls/ListBox.h"
 #include "uikit/controls/ScrollBar.h"
-#include "utility/String.h"
-
-namespace {
-
-constexpr char kAlbums[] = "SINGLE_ALBUM";
-
-// Which row shows a section, by the section's type. Others are left out.
-constexpr struct {
-    const char* section_type;
-    CHCacheCardBox* (*take)(CRowPool& rows);
-} kRows[] = {
-    {kAlbums, [](CRowPool& rows) -> CHCacheCardBox* { return rows.Take<CHCacheCardBox>(); }},
-    {"MOVIE_RESERVE", [](CRowPool& rows) -> CHCacheCardBox* { return rows.Take<CHCacheSubscribeCardBox>(); }},
-    {"BLOCK_GROUP", [](CRowPool& rows) -> CHCacheCardBox* { return rows.Take<CHCacheBlockCardBox>(); }},
-};
-
-} // namespace
-
-bool CChannelPageWindow::IsEmpty(const channel::ChannelPageStruct& page)
-{
-    return std::ranges::all_of(page.recommendItems, [](const channel::HomeSectionStruct& section) {
-        return section.recommendContentVOList.empty();
-    });
-}
 
 void CChannelPageWindow::InitWindow()
 {
-    client_ = GetRoot()->FindSubControl<ui::ListBox>(L"client");
-    if (!client_)
+    auto* list = GetRoot()->FindSubControl<ui::ListBox>(L"client");
+    if (!list)
         return;
-    client_->GetVerticalScrollBar()->SetAutoHideScroll(false);
-    client_->AttachEvent(ui::EventType::ScrollChange,
-                         [this](ui::EventArgs* event) { return OnChannelScrollChange(event); });
+    rows_.emplace(*list, row_pool_);
+    list->GetVerticalScrollBar()->SetAutoHideScroll(false);
+    list->AttachEvent(ui::EventType::ScrollChange,
+                      [this](ui::EventArgs* event) { return OnChannelScrollChange(event); });
 }
 
 void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id, Refresh refresh)
@@ -81,60 +56,34 @@ void CChannelPageWindow::RequestChannelPageData(const std::string& navigation_id
                       .is_unasked = refresh.is_unasked});
 }
 
-CHCacheCardBox* CChannelPageWindow::AddRow(ui::ListBox& list, const std::string& type,
-                                           const channel::HomeSectionStruct& section)
-{
-    const auto* kind = std::ranges::find_if(kRows, [&](const auto& row) { return type == row.section_type; });
-    if (kind == std::end(kRows))
-        return nullptr;
-    if (section.recommendContentVOList.empty()) {
-        LOG(INFO) << "CChannelPageWindow::AddRow card data of card" << utility::string::ws2s(section.homeSectionName)
-                  << "is null.";
-        return nullptr;
-    }
-    CHCacheCardBox* row = kind->take(rows_);
-    list.Add(row);
-    return row;
-}
-
-void CChannelPageWindow::LoadRowsInView(const ui::ListBox& list, int first_screen, int height)
-{
-    const int offset = list.GetScrollPos().cy;
-    for (ui::Control* item : list.GetItems()) {
-        const int top = item->GetPos().top;
-        if (top - offset >= height)
-            return;
-        auto* row = dynamic_cast<CHCacheCardBox*>(item);
-        if (row && top >= first_screen)
-            row->LoadVisibleImages();
-    }
-}
-
 // ---- Alone, as a window with one list
 
 bool CChannelPageWindow::LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
                                              bool)
 {
-    if (!client_ || IsEmpty(page)) {
+    const auto is_empty = [](const channel::HomeSectionStruct& section) {
+        return section.recommendContentVOList.empty();
+    };
+    if (!rows_ || std::ranges::all_of(page.recommendItems, is_empty)) {
         LOG(ERROR) << "CChannelPageWindow::LoadChannelPageData channel page data of id " << navigation_id
                    << " is empty.";
         return false;
     }
-    rows_.TakeBack(*client_);
+    rows_->Clear();
     for (const channel::HomeSectionStruct& section : page.recommendItems) {
         if (section.homeSectionType != "VIDEO_RECOMMEND")
             continue;
-        if (CHCacheCardBox* row = AddRow(*client_, kAlbums, section))
+        if (CHCacheCardBox* row = rows_->Add("SINGLE_ALBUM", section))
             row->SetCardData(section);
     }
-    client_->SetScrollPosY(0);
+    rows_->GetList().SetScrollPosY(0);
     return true;
 }
 
 bool CChannelPageWindow::OnChannelScrollChange(ui::EventArgs*)
 {
     const int height = GetWindowPos().GetHeight();
-    LoadRowsInView(*client_, height, height);
+    rows_->LoadPosters(height, height);
     if (IsInFront(GetHWND())) // a page that has loaded moves too
         platform::SetFocus(GetHWND());
     return true;

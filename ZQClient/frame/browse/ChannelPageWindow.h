@@ -1,19 +1,12 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "ZQClient/frame/browse/ChannelRows.h"
 #include "ZQClient/frame/browse/PageLoad.h"
 #include "ZQClient/frame/browse/RowPool.h"
 #include "uikit/core/WindowImplBase.h"
-
-namespace channel {
-struct ChannelPageStruct;
-struct HomeSectionStruct;
-} // namespace channel
-namespace ui {
-class ListBox;
-}
-class CHCacheCardBox;
 
 // The machinery of a channel page, a list of titled rows of cards: asks the service for the page and fills the list.
 // The main window is built on it and gives each channel a list of its own; alone it is a window with one list.
@@ -42,15 +35,10 @@ protected:
     virtual bool OnChannelScrollChange(ui::EventArgs* event);
 
     void RequestChannelPageData(const std::string& navigation_id, Refresh refresh);
-    // An emptied row for a section of that type, at the end of the list; none for an unknown type or without cards.
-    CHCacheCardBox* AddRow(ui::ListBox& list, const std::string& type, const channel::HomeSectionStruct& section);
-    // Fetches the posters of the rows that have been scrolled into view, down to so many pixels below the list's top.
-    static void LoadRowsInView(const ui::ListBox& list, int first_screen, int height);
-    static bool IsEmpty(const channel::ChannelPageStruct& page);
 
     CPageLoad page_load_;
-    CRowPool rows_;
+    CRowPool row_pool_;
 
 private:
-    ui::ListBox* client_ = nullptr;
+    std::optional<CChannelRows> rows_; // of the window with one list
 };

@@ -8,21 +8,18 @@
 #include <utility>
 
 #include "ZQClient/core/EventBus.h"
-#include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/channel/FollowingStruct.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
 #include "ZQClient/data/local/LocalData.h"
-#include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/frame/browse/ChannelMoreAlbumWindow.h"
 #include "ZQClient/frame/browse/ChannelNetDisconnectPopWnd.h"
 #include "ZQClient/frame/browse/ChannelPageLoadingWindow.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/BannerBox.h"
 #include "ZQClient/ui/cards/EmptyPageBox.h"
-#include "ZQClient/ui/cards/HCacheCardBox.h"
 #include "ZQClient/ui/cards/SubscribeButtons.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
@@ -47,12 +44,7 @@ namespace {
 constexpr UINT kPageWindowStyle = WS_CHILD | WS_CLIPSIBLINGS;
 constexpr UINT UWM_SUBSCRIBE_RESULT = UWM_SIDEBAR_SUBSCRIBE_TOAST; // from the cards of the channels
 
-constexpr int kRowMargin = 144; // the navigation bar
-constexpr int kBannerMargin = 120;
-constexpr int kBannerGap = 12;
-constexpr int kCaptionHeight = 64;
-
-constexpr auto kBetweenRows = 30ms; // time to draw what is seen
+constexpr int kCaptionHeight = CChannelRows::kCaptionHeight;
 constexpr auto kBetweenQuestions = 30s;
 constexpr std::uint64_t kPagesLast = 4 * 3600 * 1000; // milliseconds in which the viewer misses nothing
 
@@ -89,11 +81,6 @@ ChannelNavigatorStruct MakeItem(int id, std::wstring name, std::wstring name_in_
 const ChannelNavigatorStruct* GetItem(const ui::Control* option)
 {
     return option ? dynamic_cast<const ChannelNavigatorStruct*>(option->GetUserDataBase()) : nullptr;
-}
-
-bool HasNothing(const ui::ListBox& list)
-{
-    return list.GetCount() == 0 || dynamic_cast<CEmptyPageBox*>(list.GetItemAt(0));
 }
 
 void SendErrorEvent(const char* type)
@@ -288,22 +275,22 @@ void CMainFrameChannel::CreateChannelBoxPages()
         if (id != CATEGORY_PAGE_ID)
             platform::DestroyWindow(window->GetHWND());
     std::erase_if(page_windows_, [](const auto& page) { return page.first != CATEGORY_PAGE_ID; });
-    for (auto& [id, page] : channels_)
-        rows_.TakeBack(*page.list);
+    for (auto& [id, rows] : channels_)
+        rows.Clear();
     channel_page_client_->RemoveAll();
     channels_.clear();
 
     for (const ChannelNavigatorStruct& item : items_) {
         CPageWindow* window = MakePageWindow(item);
         if (!window)
-            channels_[item.id].list = CreateChannelList();
+            channels_.try_emplace(item.id, CreateChannelList(), row_pool_, item);
         else if (CreateWindowLogged(*window, GetHWND(), L"spec_channel_" + std::to_wstring(item.id), kPageWindowStyle,
                                     "CMainFrameChannel::CreateChannelBoxPages", false))
             page_windows_[item.id] = window;
     }
 }
 
-ui::ListBox* CMainFrameChannel::CreateChannelList()
+ui::ListBox& CMainFrameChannel::CreateChannelList()
 {
     auto* list = new ui::ListBox(std::make_unique<ui::VLayout>());
     channel_page_client_->Add(list);
@@ -312,7 +299,7 @@ ui::ListBox* CMainFrameChannel::CreateChannelList()
     list->AttachEvent(ui::EventType::ScrollChange,
                       [this](ui::EventArgs* event) { return OnChannelScrollChange(event); });
     list->SetVisible(false);
-    return list;
+    return *list;
 }
 
 // What went with its viewer is no page any more.
@@ -339,8 +326,8 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
     SetCurrentPageId(page_id);
     MarkChannelOption(page_id);
 
-    if (ChannelPage* channel = CurrentChannel())
-        return ShowChannel(page_id, *channel), true;
+    if (CChannelRows* rows = CurrentChannel())
+        return ShowChannel(page_id, *rows), true;
     switch (page_id) {
     case SEARCH_PAGE_ID:
         return ShowSearchPage();
@@ -353,23 +340,21 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
     }
 }
 
-void CMainFrameChannel::ShowChannel(int page_id, ChannelPage& page)
+void CMainFrameChannel::ShowChannel(int page_id, CChannelRows& rows)
 {
-    CalculateAlbumItemSize(GetWindowPos().GetWidth(), kPosterRatio);
-    if (HasNothing(*page.list)) {   // the page itself shows that it is being loaded
+    if (!rows.HasRows()) {          // the page itself shows that it is being loaded
         other_page_client_->Hide(); // its patience is with this page, not with the one before
         AttachPage(GetLoadingPage());
         RefreshChannelPage(page_id, {.keep_scroll_position = true});
         return;
     }
-    page.place.Remember(*page.list, kCaptionHeight - page.list->GetPos().top);
-    ResizeChannelCardRows(); // the window may have got another size meanwhile
-    ShowList(*page.list, page.list->GetScrollPos().cy);
-    page.place.Restore(*page.list);
-    if (auto* banner = dynamic_cast<CBannerBox*>(page.list->GetItemAt(0)))
+    rows.FitWindow(GetWindowPos().GetSize()); // it may have got another size meanwhile
+    ShowList(rows, rows.GetList().GetScrollPos().cy);
+    rows.ReturnToPlace();
+    if (CBannerBox* banner = rows.GetBanner())
         banner->StartTurning();
-    if (page.refresh_mark.needsRefresh)
-        RefreshChannelPage(page_id, {.with_toast = page.refresh_mark.showToastOnRefresh, .keep_scroll_position = true});
+    if (rows.refresh_mark.needsRefresh)
+        RefreshChannelPage(page_id, {.with_toast = rows.refresh_mark.showToastOnRefresh, .keep_scroll_position = true});
 }
 
 bool CMainFrameChannel::ShowSpecChannelWnd(int page_id)
@@ -411,15 +396,16 @@ HWND CMainFrameChannel::GetLoadingPage()
     return loading_page_;
 }
 
-void CMainFrameChannel::ShowList(ui::ListBox& list, int scroll_position)
+void CMainFrameChannel::ShowList(CChannelRows& rows, int scroll_position)
 {
+    ui::ListBox& list = rows.GetList();
     HideChannelNetDisconnectWnd();
     for (ui::Control* other : channel_page_client_->GetItems())
         other->SetVisible(other == &list);
     other_page_client_->Hide();
     virtual_page_client_parent_->SetVisible(false);
     channel_page_client_->SetVisible(true);
-    PlaceUnderCaption(list);
+    PlaceUnderCaption(rows);
     LayOutNow(*this);
     list.SetScrollPosY(scroll_position);
     OnChannelScrollChange(nullptr);
@@ -437,7 +423,7 @@ void CMainFrameChannel::AttachPage(HWND window)
     other_page_client_->Show();
 }
 
-CMainFrameChannel::ChannelPage* CMainFrameChannel::CurrentChannel()
+CChannelRows* CMainFrameChannel::CurrentChannel()
 {
     const auto page = channels_.find(current_page_);
     return page == channels_.end() ? nullptr : &page->second;
@@ -507,146 +493,63 @@ void CMainFrameChannel::SetCurrentPageId(int page_id)
     }
 }
 
-// ---- The rows of a channel
+// ---- The list of a channel
 
 bool CMainFrameChannel::LoadChannelPageData(const std::string& navigation_id, const channel::ChannelPageStruct& page,
                                             bool keep_scroll_position)
 {
     const ChannelNavigatorStruct* item = FindItem(current_page_);
-    ChannelPage* channel = CurrentChannel();
-    if (!item || !channel || item->idText != navigation_id)
+    CChannelRows* rows = CurrentChannel();
+    if (!item || !rows || item->idText != navigation_id)
         return false;
-    ui::ListBox& list = *channel->list;
-    channel->refresh_mark = {};
+    rows->refresh_mark = {};
     platform::KillTimer(GetHWND(), kBannerTimer);
-    const int scroll_position = keep_scroll_position ? list.GetScrollPos().cy : 0;
-    const auto* banner = dynamic_cast<const CBannerBox*>(list.GetItemAt(0));
-    const std::uint64_t shown = banner ? banner->GetAlbum() : 0;
-    rows_.TakeBack(list);
-    channel->rows_below.clear();
-
-    if (IsEmpty(page)) {
-        ShowInsteadOfRows(list, new CEmptyPageBox);
+    const int scroll_position = keep_scroll_position ? rows->GetList().GetScrollPos().cy : 0;
+    if (!rows->Fill(page, scroll_position, GetWindowPos().GetSize())) {
+        ShowInsteadOfRows(*rows, new CEmptyPageBox);
         SendErrorEvent("首页无内容");
         return false;
     }
-    const channel::HomeSectionStruct& first = page.recommendItems.front();
-    const bool has_banner = first.homeSectionType == "BANNER" && !first.recommendContentVOList.empty();
-    if (has_banner)
-        AddBanner(list, *item, first)->ShowAlbum(shown); // the viewer may be about to click it
-
-    int missing = scroll_position + GetWindowPos().GetHeight();
-    for (const channel::HomeSectionStruct& section : page.recommendItems) {
-        if (missing > 0)
-            missing -= AddChannelRow(list, *item, section);
-        else
-            channel->rows_below.push_back(section);
-    }
-    if (list.GetCount() == 0) // of kinds that this version does not know
-        return LoadChannelPageData(navigation_id, {}, keep_scroll_position);
-    AddRowsBelow();
-
-    ShowList(list, scroll_position);
+    ShowList(*rows, scroll_position);
     if (!platform::IsWindowVisible(GetHWND())) // its first pictures are decoded while it is first drawn
-        list.UpdateImageCacheInView(true);
+        rows->GetList().UpdateImageCacheInView(true);
     ComeUp();
     return true;
 }
 
-CBannerBox* CMainFrameChannel::AddBanner(ui::ListBox& list, const ChannelNavigatorStruct& item,
-                                         const channel::HomeSectionStruct& section)
+void CMainFrameChannel::ShowInsteadOfRows(CChannelRows& rows, CEmptyPageBox* word)
 {
-    auto* banner = rows_.Take<CBannerBox>();
-    list.Add(banner);
-    banner->SetSourcePage(kHomePage);
-    banner->SetSourceChannel(ws2s(item.cnName));
-    banner->SetSourceChannelPrefix(item.idText);
-    banner->SetMargin({kBannerMargin, 0, 0, 0});
-    channel::BannerListStruct items{.title = section.homeSectionName};
-    for (const channel::AlbumStruct& album : section.recommendContentVOList)
-        items.items.push_back(channel::MakeBannerItem(album));
-    banner->SetBannerData(items);
-    const ui::UiRect window = GetWindowPos();
-    banner->AdjustToScreen(window.GetWidth(), window.GetHeight());
-    banner->StartTurning();
-
-    auto* gap = new ui::Control;
-    gap->SetFixedHeight(kBannerGap);
-    list.Add(gap);
-    return banner;
-}
-
-int CMainFrameChannel::AddChannelRow(ui::ListBox& list, const ChannelNavigatorStruct& item,
-                                     const channel::HomeSectionStruct& section)
-{
-    CHCacheCardBox* row = AddRow(list, section.homeSectionType, section);
-    if (!row)
-        return 0;
-    row->SetAttribute(L"padding", L"0,0,24,0");
-    row->SetMargin({kRowMargin, 0, 0, 0});
-    row->SetSourcePage(kHomePage);
-    row->SetSourceChannel(ws2s(item.cnName));
-    row->SetSourceChannelPrefix(item.idText);
-    row->SetSourceSection(ws2s(section.cnName));
-    row->SetSourceSectionPrefix(std::to_string(section.homeSectionId));
-    row->SetCardData(section);
-    row->LayoutCards(card_size_, columns_);
-    return row->GetFixedHeight();
-}
-
-void CMainFrameChannel::AddRowsBelow()
-{
-    const auto add_one = [this] {
-        for (auto& [page_id, channel] : channels_) {
-            const ChannelNavigatorStruct* item = FindItem(page_id);
-            if (!item || channel.rows_below.empty())
-                continue;
-            AddChannelRow(*channel.list, *item, channel.rows_below.front());
-            channel.rows_below.pop_front();
-            return AddRowsBelow();
-        }
-    };
-    row_timer_.Cancel();
-    nbase::PostDelayedTaskToThread(uthread::UI, row_timer_.ToWeakCallback(add_one), kBetweenRows);
-}
-
-void CMainFrameChannel::ShowInsteadOfRows(ui::ListBox& list, CEmptyPageBox* box)
-{
-    list.RemoveAll();
-    box->SetMargin({kRowMargin, 0, 0, 0});
-    list.Add(box);
-    ShowList(list, 0);
+    rows.ShowInstead(word);
+    ShowList(rows, 0);
 }
 
 bool CMainFrameChannel::ShowPageMissing(const std::string& navigation_id)
 {
     const ChannelNavigatorStruct* item = FindItem(current_page_);
-    const ChannelPage* channel = CurrentChannel();
-    if (!item || !channel || item->idText != navigation_id || !HasNothing(*channel->list))
+    CChannelRows* rows = CurrentChannel();
+    if (!item || !rows || item->idText != navigation_id || rows->HasRows())
         return false;
-    ShowInsteadOfRows(*channel->list,
-                      new CEmptyPageBox([this] { ShowChannelPage(current_page_); }, page_load_.WhyNot()));
+    ShowInsteadOfRows(*rows, new CEmptyPageBox([this] { ShowChannelPage(current_page_); }, page_load_.WhyNot()));
     return true;
 }
 
 bool CMainFrameChannel::OnChannelScrollChange(ui::EventArgs*)
 {
-    const ChannelPage* page = CurrentChannel();
-    if (!page || page->list->GetCount() == 0)
+    CChannelRows* rows = CurrentChannel();
+    if (!rows || rows->GetList().GetCount() == 0)
         return true;
     const int height = GetWindowPos().GetHeight();
-    const auto* banner = dynamic_cast<CBannerBox*>(page->list->GetItemAt(0));
-    ShadeCaption(banner, page->list->GetScrollPos().cy);
-    LoadRowsInView(*page->list, height, height - kCaptionHeight);
+    ShadeCaption(rows->GetBanner(), rows->GetList().GetScrollPos().cy);
+    rows->LoadPosters(height, height - kCaptionHeight);
     return true;
 }
 
 // A banner lies under the caption, but the scroll bar must not: the window would move with it.
-void CMainFrameChannel::PlaceUnderCaption(ui::ListBox& list)
+void CMainFrameChannel::PlaceUnderCaption(const CChannelRows& rows)
 {
-    const bool has_banner = dynamic_cast<CBannerBox*>(list.GetItemAt(0));
+    const bool has_banner = rows.GetBanner() != nullptr;
     caption_box_placeholder_->SetVisible(!has_banner);
-    list.SetScrollBarPadding({2, has_banner ? kCaptionHeight : 2, 2, 2});
+    rows.GetList().SetScrollBarPadding({2, has_banner ? kCaptionHeight : 2, 2, 2});
 }
 
 // Over the banner's picture the caption has no ground. It is solid before the banner's texts pass below it.
@@ -660,35 +563,11 @@ void CMainFrameChannel::ShadeCaption(const CBannerBox* banner, int scrolled)
     caption_box_placeholder2_->SetFadeVisible(!banner || banner->GetFixedHeight() - 50 >= scrolled);
 }
 
-bool CMainFrameChannel::CalculateAlbumItemSize(int width, double ratio)
-{
-    const ChannelGrid grid = FitChannelGrid(width, ratio);
-    columns_ = grid.columns;
-    if (grid.card.cx <= 0)
-        return false;
-    card_size_ = grid.card;
-    return true;
-}
-
-void CMainFrameChannel::ResizeChannelCardRows()
-{
-    if (const ChannelPage* page = CurrentChannel())
-        for (ui::Control* item : page->list->GetItems())
-            if (auto* row = dynamic_cast<CHCacheCardBox*>(item))
-                row->LayoutCards(card_size_, columns_);
-}
-
 LRESULT CMainFrameChannel::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
-    const int width = static_cast<int>(lParam & 0xFFFF);
-    const int height = static_cast<int>(lParam >> 16 & 0xFFFF);
-    ChannelPage* page = CurrentChannel();
-    if (wParam != SIZE_MINIMIZED && CalculateAlbumItemSize(width, kPosterRatio) && page) {
-        page->place.Remember(*page->list, kCaptionHeight - page->list->GetPos().top);
-        if (auto* banner = dynamic_cast<CBannerBox*>(page->list->GetItemAt(0)))
-            banner->AdjustToScreen(width, height);
-        ResizeChannelCardRows();
-        page->place.Restore(*page->list);
+    if (CChannelRows* rows = CurrentChannel(); rows && wParam != SIZE_MINIMIZED) {
+        rows->FitWindow({static_cast<int>(lParam & 0xFFFF), static_cast<int>(lParam >> 16 & 0xFFFF)});
+        rows->ReturnToPlace();
     }
     return CMainFrameLoginAndVip::OnSize(message, wParam, lParam, handled);
 }
@@ -702,10 +581,10 @@ bool CMainFrameChannel::OnTimer(std::uintptr_t timer)
 
 void CMainFrameChannel::RotateBanner()
 {
-    const ChannelPage* page = CurrentChannel();
-    if (!page || !platform::IsWindowVisible(GetHWND()))
+    const CChannelRows* rows = CurrentChannel();
+    if (!rows || !platform::IsWindowVisible(GetHWND()))
         return;
-    if (auto* banner = dynamic_cast<CBannerBox*>(page->list->GetItemAt(0)))
+    if (CBannerBox* banner = rows->GetBanner())
         banner->Turn();
 }
 
@@ -717,7 +596,7 @@ bool CMainFrameChannel::RefreshChannelPage(int page_id, Refresh refresh)
     const auto page = channels_.find(page_id);
     if (!item || page == channels_.end())
         return false;
-    refresh.is_unasked = !refresh.with_toast && !HasNothing(*page->second.list);
+    refresh.is_unasked = !refresh.with_toast && page->second.HasRows();
     RequestChannelPageData(item->idText, refresh);
     return true;
 }
@@ -760,8 +639,8 @@ void CMainFrameChannel::ReloadAllPages(bool show_toast)
 {
     pages_refreshed_ = GetTickCountInMS();
     const CRefreshMark mark{.needsRefresh = true, .showToastOnRefresh = show_toast};
-    for (auto& [id, page] : channels_)
-        page.refresh_mark = mark;
+    for (auto& [id, rows] : channels_)
+        rows.refresh_mark = mark;
     for (const auto& [id, window] : page_windows_)
         window->refresh_mark = id == current_page_ ? CRefreshMark{} : mark;
     RefreshChannelPage(CurrentChannel() ? current_page_ : NO_PAGE,

@@ -1,19 +1,16 @@
 #pragma once
 
-#include <deque>
 #include <map>
 #include <vector>
 
-#include "ZQClient/data/channel/ChannelPageStruct.h"
 #include "ZQClient/data/channel/NavigatorStruct.h"
-#include "ZQClient/frame/browse/ListPlace.h"
+#include "ZQClient/frame/browse/ChannelRows.h"
 #include "ZQClient/frame/browse/PageWindow.h"
 #include "ZQClient/frame/browse/RefreshLimit.h"
 #include "ZQClient/frame/shell/MainFrameLoginAndVip.h"
 #include "utility/HttpClient.h"
 #include "utility/Time.h"
 
-class CBannerBox;
 class CChannelNetDisconnectPopWnd;
 class CEmptyPageBox;
 
@@ -62,14 +59,6 @@ protected:
     bool AllowRefresh(); // counts it
 
 private:
-    struct ChannelPage { // of an ordinary channel
-        ui::ListBox* list = nullptr;
-        CRefreshMark refresh_mark;
-        CListPlace place;
-        // What fits the window shows at once; these follow one by one.
-        std::deque<channel::HomeSectionStruct> rows_below;
-    };
-
     // ---- The navigation bar
     void RequestChannelNavigatorData(StartStep::Then then);
     bool OnChannelNavigatorDataResponse(const std::string& answer, const utility::net::AnswerHeaders& headers);
@@ -84,29 +73,22 @@ private:
 
     // ---- Pages
     void CreateChannelBoxPages();
-    ui::ListBox* CreateChannelList();
-    void ShowChannel(int page_id, ChannelPage& page);
-    void ShowList(ui::ListBox& list, int scroll_position);
+    ui::ListBox& CreateChannelList();
+    void ShowChannel(int page_id, CChannelRows& rows);
+    void ShowList(CChannelRows& rows, int scroll_position);
     bool ShowSpecChannelWnd(int page_id);
     bool CreateCategoryPage();
     HWND GetLoadingPage();
     int FirstPage() const; // of the navigation bar
     bool IsThere(int page_id) const;
     void SetCurrentPageId(int page_id);
-    ChannelPage* CurrentChannel();
+    CChannelRows* CurrentChannel(); // none for a page that is a window
     CPageWindow* CurrentPageWindow();
 
-    // ---- The rows of a channel
-    CBannerBox* AddBanner(ui::ListBox& list, const channel::ChannelNavigatorStruct& item,
-                          const channel::HomeSectionStruct& section);
-    int AddChannelRow(ui::ListBox& list, const channel::ChannelNavigatorStruct& item,
-                      const channel::HomeSectionStruct& section); // its height
-    void AddRowsBelow();
-    void ShowInsteadOfRows(ui::ListBox& list, CEmptyPageBox* box);
+    // ---- The list of a channel
+    void ShowInsteadOfRows(CChannelRows& rows, CEmptyPageBox* word);
     void ShadeCaption(const CBannerBox* banner, int scrolled);
-    void PlaceUnderCaption(ui::ListBox& list);
-    bool CalculateAlbumItemSize(int width, double ratio);
-    void ResizeChannelCardRows();
+    void PlaceUnderCaption(const CChannelRows& rows);
     void RotateBanner();
 
     // ---- Loading again
@@ -118,7 +100,7 @@ private:
     int PositionNetDisconnectWnd(const WINDOWPOS* position, int offset);
 
     std::vector<channel::ChannelNavigatorStruct> items_;
-    std::map<int, ChannelPage> channels_;
+    std::map<int, CChannelRows> channels_;
     std::map<int, CPageWindow*> page_windows_; // each lives as long as its native window
     ui::Option* following_option_ = nullptr;
     std::string follower_; // the token of a viewer who follows something
@@ -132,11 +114,6 @@ private:
     StartStep& navigator_step_ =
         AddStartStep([this](StartStep::Then then) { RequestChannelNavigatorData(std::move(then)); });
     bool navigator_built_ = false;
-
-    nbase::WeakCallbackFlag row_timer_;
-
-    ui::CSize card_size_;
-    int columns_ = 5;
 
     CRefreshLimit refresh_limit_;
     std::uint64_t pages_refreshed_ = utility::time::GetTickCountInMS(); // all of them

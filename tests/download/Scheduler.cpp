@@ -13,9 +13,9 @@
 #include "tests/support/BeginAnew.h"
 #include "tests/support/DiskSleep.h"
 #include "tests/support/SlowFolder.h"
+#include "tests/support/Sql.h"
 #include "tests/utility/TestServer.h"
 #include "utility/FileSystem.h"
-#include "utility/String.h"
 
 namespace fs = std::filesystem;
 using namespace channel;
@@ -490,28 +490,21 @@ TEST_CASE("Half a film is not called whole when another disk has come to its pat
     CHECK((downloads.Result() == Bytes(0, 4'000'000, 1)));
 }
 
-TEST_CASE("A download that could not be noted lets the others go first")
+TEST_CASE("A download that could not be noted says so, and lets the others go first")
 {
     Downloads downloads;
-    fs::create_directories(Downloads::Folder());
-    const auto change_database = [](const std::string& statement) {
-        const std::string script = std::string(std::getenv("HOME")) + "/change.py";
-        std::ofstream(script) << "import sqlite3\nsqlite3.connect('"
-                              << utility::string::ws2s(utility::fs::FileSystem::get_appdata_dir())
-                              << "zqclient.db').execute('" << statement << "')\n";
-        return std::system(("python3 " + script).c_str()) == 0;
-    };
-    REQUIRE(change_database("CREATE TRIGGER full BEFORE UPDATE ON download WHEN NEW.SORT=1 AND NEW.LOCAL_PATH<>\"\" "
-                            "BEGIN SELECT RAISE(ABORT, \"full\"); END"));
-    DownloadTask begun = Downloads::Task(3, DOWNLOAD_STATE_WAITING);
-    begun.localPath = Downloads::Folder() / "3.mkv";
-    downloads.files.Set({.size = 40'000'000, .is_slow = true});
-    downloads.Add({Downloads::Task(1, DOWNLOAD_STATE_WAITING), begun});
+    const std::wstring database = utility::fs::FileSystem::get_appdata_dir() + L"zqclient.db";
+    Sql(database, "CREATE TRIGGER full BEFORE UPDATE ON download WHEN NEW.SORT=1 AND NEW.LOCAL_PATH<>'' "
+                  "BEGIN SELECT RAISE(ABORT, 'full'); END");
+    downloads.files.Set({.size = 10'000'000, .is_slow = true});
+    downloads.Add({Downloads::Task(1), Downloads::Task(2)});
     CHECK(downloads.WaitUntil([](const auto& entries) {
         return std::ranges::count(entries, DownloadStatus::FileFailed, &DownloadProgress::status) == 1 &&
                std::ranges::count(entries, DownloadStatus::Running, &DownloadProgress::status) == 1;
     }));
-    CHECK(change_database("DROP TRIGGER full"));
+    Sql(database, "DROP TRIGGER full");
+    downloads.files.Set({});
+    CHECK(downloads.WaitUntil([](const auto& entries) { return entries.empty(); }));
 }
 
 TEST_CASE("Who goes first; a deleted task leaves no file, and the next one follows")

@@ -1,13 +1,9 @@
 #pragma once
 
-#include <cstdint>
-#include <stdexcept>
 #include <string>
 
-#include <sqlite3.h>
-
 #include "tests/e2e/Watched.h"
-#include "utility/String.h"
+#include "tests/support/Sql.h"
 
 // The table of the client's history, reached past the client.
 namespace e2e {
@@ -15,18 +11,8 @@ namespace e2e {
 // The number that the statement gives, 0 without one.
 inline int AskDatabase(const std::string& statement)
 {
-    sqlite3* database = nullptr;
-    sqlite3_open(utility::string::ws2s(DatabaseFile()).c_str(), &database);
-    sqlite3_busy_timeout(database, 10000);
-    int number = 0;
-    const auto take = [](void* to, int, char** values, char**) {
-        return *static_cast<int*>(to) = std::stoi(values[0]), 0;
-    };
-    const int result = sqlite3_exec(database, statement.c_str(), take, &number, nullptr);
-    sqlite3_close(database);
-    if (result != SQLITE_OK)
-        throw std::runtime_error("the database refuses " + statement);
-    return number;
+    const std::string number = Sql(DatabaseFile(), statement);
+    return number.empty() ? 0 : std::stoi(number);
 }
 
 // Into a database that exists: albums with ids from `first` on, watched a second apart and not uploaded yet. The

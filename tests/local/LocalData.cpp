@@ -1,7 +1,6 @@
 #include "ZQClient/data/local/LocalData.h"
 
 #include <doctest/doctest.h>
-#include <sqlite3.h>
 #include <sys/mount.h>
 #include <sys/stat.h>
 
@@ -13,6 +12,7 @@
 #include "tests/support/ClientThreads.h"
 #include "tests/support/DiskSleep.h"
 #include "tests/support/FakeViewer.h"
+#include "tests/support/Sql.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/FileWriter.h"
@@ -40,24 +40,6 @@ std::wstring NewFile()
 {
     static int number = 0;
     return FileSystem::get_appdata_dir() + L"test" + std::to_wstring(++number) + L".db";
-}
-
-// Runs statements of another program, or of an earlier version; the first value that they give.
-std::string Sql(const std::wstring& file, const std::string& text)
-{
-    sqlite3* database = nullptr;
-    std::string result;
-    std::filesystem::create_directories(std::filesystem::path(utility::string::ws2s(file)).parent_path());
-    REQUIRE(sqlite3_open(utility::string::ws2s(file).c_str(), &database) == SQLITE_OK);
-    sqlite3_busy_timeout(database, 5000); // its log may just be on its way into the file
-    auto take = [](void* to, int, char** values, char**) {
-        *static_cast<std::string*>(to) += values[0] ? values[0] : "NULL";
-        return 0;
-    };
-    INFO(text);
-    CHECK(sqlite3_exec(database, text.c_str(), take, &result, nullptr) == SQLITE_OK);
-    sqlite3_close(database);
-    return result;
 }
 
 HistoryAlbumStruct Watched(const std::string& album, std::uint64_t timestamp, const std::string& owner = "")

@@ -60,7 +60,7 @@ bool HasFailed(const DownloadProgress& entry)
            entry.status == DownloadStatus::Refused;
 }
 
-// Where one file could not begin, no other can.
+// A task that found no room to begin its file keeps all from beginning one.
 bool KeepsNewOnesOut(const DownloadProgress& entry)
 {
     return WaitsForDisk(entry) && entry.task.localPath.empty();
@@ -199,7 +199,7 @@ void CDownloadScheduler::StartDownloadTask(Entry& entry)
     is_address_new_ = false;
     if (!IsViewerVip()) {
         LOG(ERROR) << "CDownloadScheduler::StartDownloadTask can only start download task of vip users.";
-        for (Entry& other : entries_) // that may be all that was wrong with them
+        for (Entry& other : entries_) // they may have been refused only for want of a membership
             if (other.status == Status::Refused)
                 Show(other, Status::Waiting);
         return Show(entry, Status::NeedsVip);
@@ -207,7 +207,7 @@ void CDownloadScheduler::StartDownloadTask(Entry& entry)
     if (entry.task.state == DOWNLOAD_STATE_PAUSED)
         SetState(entry.task, DOWNLOAD_STATE_WAITING);
     Show(entry, Status::Running);
-    // In a task, or a long row of files that are there already would finish inside one another.
+    // Posted, not called: many tasks whose files are there already would each start the next one inside itself.
     nbase::PostTaskToThread(uthread::UI, step_.ToWeakCallback([this] { Proceed(); }));
 }
 
@@ -331,10 +331,8 @@ void CDownloadScheduler::KeepAddress()
 {
     DownloadTask& task = current_->task;
     task.state = DOWNLOAD_STATE_WAITING;
-    if (!Data().StartDownloadTask(task)) { // a file that no row names would stay for ever
-        task.localPath.clear();
+    if (!Data().StartDownloadTask(task)) // a file that no row names would stay for ever
         return PassOver(Status::FileFailed);
-    }
     Proceed();
 }
 

@@ -121,7 +121,7 @@ std::string FailureToSay(const std::string& what, const std::string& reason, std
     }
     if (failures.size() >= kMostKept)
         failures.clear();
-    const auto [found, is_new] = failures[what].try_emplace(WithoutDigits(reason)); // times and counts differ
+    const auto [found, is_new] = failures[what].try_emplace(WithoutDigits(reason)); // it may name a time
     Failure& failure = found->second;
     if (!is_new && now - failure.said < kQuietTime) {
         ++failure.left_out;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::size_t kMostComments = 50'000; // more than an episode has room for
 
-// The first of the attributes. A time that no episode has counts as none.
+// When a comment shows: the first of its attributes. A time beyond any episode counts as 0.
 int SecondOf(const std::string& attributes)
 {
     const std::size_t comma = attributes.find(',');

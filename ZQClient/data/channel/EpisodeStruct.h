@@ -8,10 +8,11 @@
 
 namespace channel {
 
-// A quality in which an episode can be played.
+// A quality in which an episode can be played. Every other `definition` or `quality` is its code: in requests and
+// answers, in the settings, in the local database. Only viewers and usage events get the description.
 struct DefinitionStruct {
-    std::string code; // such as "QUIBO_LD"
-    std::string description;
+    std::string code;        // such as "QUIBO_LD"
+    std::string description; // such as "360P"
     bool is1080 = false;
 };
 

@@ -97,7 +97,7 @@ private:
     CLoginQrCode qr_code_;
 
     nbase::WeakCallbackFlag attempt_; // to sign in
-    bool is_announced_ = false;       // and the main window asks whose it is
+    bool is_announced_ = false;       // to the main window, which asks the service whose it is
     std::unique_ptr<CLoadingCover> loading_cover_;
     nbase::WeakCallbackFlag loading_timeout_;
     nbase::WeakCallbackFlag failed_tip_timer_;

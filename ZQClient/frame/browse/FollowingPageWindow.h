@@ -35,6 +35,6 @@ private:
 
     std::string token_; // of the viewer whose titles these are
     std::vector<channel::FollowingDramaStruct> dramas_;
-    std::size_t answered_ = 0; // for so many of them the recommendations have come
+    std::size_t answered_ = 0; // the recommendations for the first so many of them have come
     int width_ = 0;
 };

@@ -106,7 +106,7 @@ void CListPageWindow::ForgetContent()
     load_.Stop();
     more_.Stop();
     has_content_ = false;
-    HideFailureStrip(); // it spoke of that
+    HideFailureStrip(); // it said why that content had not loaded
 }
 
 void CListPageWindow::LoadMore(std::function<void(CPageLoad::Answer)> ask, CPageLoad::Show show)
@@ -134,7 +134,7 @@ void CListPageWindow::ShowFailureStrip(const CPageLoad& load, std::function<void
 void CListPageWindow::HideFailureStrip()
 {
     CMainInterface* main = GetMainInterface();
-    if (main && platform::IsWindowVisible(GetHWND())) // else it is another page's
+    if (main && platform::IsWindowVisible(GetHWND())) // else the strip speaks of another page
         main->HideChannelNetDisconnectWnd();
 }
 

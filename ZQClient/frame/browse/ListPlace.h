@@ -21,7 +21,7 @@ public:
 
 private:
     int covered_ = 0;
-    int position_ = 0; // of the list; the others say what that shows
+    int position_ = 0; // how far the list was scrolled; the others name what stood at the top then
     std::size_t item_ = 0;
     std::size_t card_ = 0; // the first of the row, when the item is a grid
     double above_ = 0;     // how much of the item or row lies above the view

@@ -59,7 +59,7 @@ private:
     void OnAnswer(const std::string& answer);
     void OnToastClosed();
 
-    std::unique_ptr<Load> load_; // what an earlier one still waits for finds it gone
+    std::unique_ptr<Load> load_; // a new one replaces it, and with it go the callbacks of the one before
     bool asks_on_ = false;
     const wchar_t* why_not_ = L"STRID_CHECK_NETWORK_RETRY";
 };

@@ -9,7 +9,7 @@ void WhenEndMayBeNear(ui::ScrollableBox& list, std::function<void()> action)
 {
     const auto is_due = std::make_shared<bool>(false);
     const auto act_soon = [&list, is_due, action = std::move(action)](ui::EventArgs*) {
-        if (!std::exchange(*is_due, true)) // once all of it has its place
+        if (!std::exchange(*is_due, true)) // one look for all events of this moment, after the layout
             nbase::PostTaskToThread(uthread::UI, list.ToWeakCallback([=, &list] {
                 *is_due = false;
                 list.GetWindow()->Layout();

@@ -63,13 +63,13 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
             return;
         last_report = now;
         if (!is_last && !HasRoom(file, total - latest.received))
-            end = End::DiskFull; // while the viewer is still there to hear it
+            end = End::DiskFull; // told now, and not when the last byte that fits has come hours later
         TellUi([progress = latest](Shared& self) { self.on_progress(progress); });
     }
 
     void OnFailure(const std::string& url, std::int64_t offset, std::int64_t total, std::uint32_t error, int status)
     {
-        if (error == DownloadError::ShutdownFailed) // after another failure
+        if (error == DownloadError::ShutdownFailed) // the failure that led to it has been told
             return;
         if (error == DownloadError::RangeNotSatisfiable) {
             const std::int64_t size = total > 0 ? total : known_size;

@@ -97,7 +97,7 @@ void CHistoryButton::ShowHistoryTipWindow()
     button_.GetWindow()->SkipTooltip();
     if (drop_down_->IsShown())
         return;
-    offer_waits_.Cancel(); // it would offer what the viewer sees here
+    offer_waits_.Cancel(); // it would only repeat what this list shows
     if (continue_watch_)
         continue_watch_->Hide();
     drop_down_->LoadHistoryData(history::Newest(CHistoryTipWindow::kMostRecords));

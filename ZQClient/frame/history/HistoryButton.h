@@ -35,7 +35,7 @@ private:
     CContinueWatchTipWindow* continue_watch_ = nullptr;
     bool is_mouse_over_ = false;
     bool is_history_synced_ = false;
-    bool is_offer_pending_ = false; // until the history is
+    bool is_offer_pending_ = false; // it waits until the history is synced
     bool is_offer_made_ = false;
     nbase::WeakCallbackFlag offer_waits_;
 };

@@ -40,7 +40,7 @@ void CMessageFullWindow::LoadNextPage()
 
 void CMessageFullWindow::LoadUserMessages(const login::UserMessagePage& page)
 {
-    if (page.results.empty()) { // without its end it is asked for again
+    if (page.results.empty()) { // an empty page that is not the last one is asked for again
         pages_.has_more = !page.isEnd;
         if (page.isEnd && pages_.count > 0)
             Append(L"messages_end");

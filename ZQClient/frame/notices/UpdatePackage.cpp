@@ -48,7 +48,7 @@ void Discard(const std::string& path)
 
 // What is known of the downloads of one package. Thread LARGE_FILE, whose tasks run one after the other.
 struct Downloads {
-    int whole = 0; // the signature, then the package
+    int whole = 0; // files that have come whole: first the signature, then the package
     bool had_range_error = false;
 };
 

@@ -42,7 +42,7 @@ CPlayerWndInternal::Geometry CPlayerWndInternal::GetGeometry() const
             .topmost = (platform::GetWindowExtendedStyle(window) & WS_EX_TOPMOST) != 0};
 }
 
-// The limits come first, or they would still hold for the place.
+// The limits come first: those of before would cut the new size.
 void CPlayerWndInternal::SetGeometry(const Geometry& geometry)
 {
     SetMinInfo(geometry.smallest.cx, geometry.smallest.cy, true);

@@ -347,7 +347,7 @@ void CPlayerWndInternal::AskSubtitleTracks()
         front_, [](player::VLCPlayer& engine) { return engine.GetSubtitleList(); },
         [this](PlayerSide& side, const std::vector<player::Subtitle>& tracks) {
             const auto ask_again = [this, current = side.play_number, number = side.play_number->load()] {
-                if (*current == number) // another stream may have none
+                if (*current == number) // else another film plays, which may have no subtitles
                     AskSubtitleTracks();
             };
             if (tracks.empty()) // the engine was too busy to answer

@@ -59,7 +59,7 @@ bool CPlayerWndPlayCtrl::Start()
     }
     HideTryWatchEndWindows();
     wish_.pause = IsHeldFromAbove() ? PLAY_STATE_PAUSED_FOR_POPUP : 0;
-    // What was free may be all that this stream has.
+    // The stream may hold only the part that was free.
     if (has_said_so && IsStreaming(play_state_))
         PlayAgain(PLAY_STATE_REQUESTING);
     else

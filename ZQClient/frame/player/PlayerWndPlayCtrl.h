@@ -49,8 +49,11 @@ protected:
     bool IsTrialOver();
 
     std::uint64_t sought_at_ms_ = 0; // of utility::time::GetAwakeTimeInMS; 0 once the film is there
-    std::string asked_definition_;   // whose address or stream is on its way, or has come
-    std::string former_quality_;     // of other films, before the choice whose stream is on its way
+
+    // A chosen quality takes a while to show. Meanwhile wish_.definition is the chosen one, front_.record.definition
+    // the one that plays, and front_.definition the one that was chosen when that began to show.
+    std::string asked_definition_; // chosen, and its address or stream is on its way, or has come
+    std::string former_quality_;   // the setting of before, which comes back when that stream does not
 
 private:
     void Seek(int ms, bool is_step);

@@ -6,7 +6,7 @@
 
 void CPlayerWndPlayEnd::OnEpisodeEnded()
 {
-    InternalStopBack(); // another quality would begin it again
+    InternalStopBack(); // a stream of another quality that still came would begin the episode again
     place_.Moved();
     SetPlayState(PLAY_STATE_ENDED);
     SaveHistory(true);

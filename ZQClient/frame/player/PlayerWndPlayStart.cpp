@@ -143,7 +143,7 @@ std::function<void()> CPlayerWndPlayStart::GetWayBack()
     if (HasEnded(play_state_))
         return [] {}; // its end would count as watched again, and take a newer place away
     Wish wish = wish_;
-    wish.is_continuous = false; // whoever is here then begins it, and needs its window
+    wish.is_continuous = false; // else the window would not show
     if (wish.pause != PLAY_STATE_PAUSED || question_.IsOpen())
         wish.pause = 0; // what the film waited for is over by then
     const bool is_small = display_mode_ == DISPLAY_MODE_SMALL_WINDOW;

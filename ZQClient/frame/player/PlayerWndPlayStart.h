@@ -6,8 +6,14 @@
 #include "ZQClient/frame/player/PlayerWndPlayCtrl.h"
 #include "ZQClient/ui/player/PlayerSkipTip.h"
 
-// From a click to the stream: the details of the album, the address of the episode, the engine. A new wish makes the
-// answers to the one before void.
+// From a click to the engine. A new wish makes the answers to the one before void.
+//
+//     PlayWish          ends what plays; the window shows what comes
+//     AskWhereStopped   asks for the viewer's newest place, on whatever device
+//     RequestDetail     asks for the album with its episodes, unless they are there
+//     StartEpisode      finds the episode and the place to begin at; for a file, StartFile does
+//     RequestAddress    asks for the stream, in a quality that the viewer may have
+//     GiveToEngine      CPlayerWndPlaying hears what becomes of it
 class CPlayerWndPlayStart : public CPlayerWndPlayCtrl {
 public:
     // ---- CPlayerInterface
@@ -59,10 +65,10 @@ protected:
 
     channel::PlayInfoStruct play_info_;
     bool is_refused_ = false;         // the service has answered, but gives no film
-    bool is_away_ = false;            // it has not, somebody else has, or it has a fault of its own
+    bool is_away_ = false;            // the service does not answer, something else answers for it, or it has a fault
     nbase::WeakCallbackFlag request_; // what is waited for; only the last thing counts
     PlaceQuestion question_;          // where the film begins or goes on
-    bool has_stream_ = false;         // the engine does, though it may be one that has broken off
+    bool has_stream_ = false;         // the engine has one, though that may have broken off
 
 private:
     void CompleteWish(Wish& wish, bool is_same_album) const;
@@ -70,7 +76,7 @@ private:
     void ForgetAlbum(const std::wstring& title);
     bool HasAlbumOf(const Wish& wish) const;
     void AskWhereStopped();
-    void Begin(); // once it is known where, and the album is there
+    void Begin(); // as soon as the album and the place where the viewer stopped are there
     void StartFile();
     void StartAddress(const std::string& url); // none: the file is missing
     void RequestDetail();

@@ -55,8 +55,8 @@ private:
     ui::Ref<CPreviewAnchorWindow> back_anchor_;
     HWND video_window_ = nullptr;
     ui::Ref<IPreviewSimpCvrWndBase> cover_;
-    ui::UiRect placed_;           // the control, as these three were placed for it last
-    ui::UiRect placed_in_sight_;  // and what was seen of it
+    ui::UiRect placed_;           // where the control was when the three windows above were last placed over it
+    ui::UiRect placed_in_sight_;  // and the part of it that was in view
     HWND focus_before_ = nullptr; // a click on the cover takes it
 
     nbase::WeakCallbackFlag next_check_;

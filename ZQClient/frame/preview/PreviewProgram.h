@@ -50,5 +50,5 @@ private:
     HWND hidden_window_ = nullptr;
     bool is_ready_ = false;
     int alive_checks_ = 0;
-    int silent_ticks_ = 0; // that previews have waited for their video window since one came
+    int silent_ticks_ = 0; // how long previews have been waiting for a video window
 };

@@ -123,7 +123,7 @@ void CSearchBar::OnSearchTextChange()
         return;
     if (GetTyped().empty())
         return ShowSearchHotAndHistoryWindow();
-    if (suggestion_window_) // it is for the words before
+    if (suggestion_window_) // it shows suggestions for the words before
         suggestion_window_->Hide();
     nbase::PostDelayedTaskToThread(uthread::UI, suggestions_.ToWeakCallback([this] { RequestSearchLenovo(); }),
                                    kPauseInTyping);

@@ -19,7 +19,7 @@ void CTabRows::Clear()
 void CTabRows::Add(const std::wstring& look, const std::wstring& text, const std::function<void()>& on_select)
 {
     auto* tab = new ui::Option;
-    tab->SetWindow(rows_->GetWindow()); // which knows the class
+    tab->SetWindow(rows_->GetWindow()); // ApplyClass looks there for the style
     tab->ApplyClass(look);
     tab->SetText(text);
     const int width = tab->EstimateSize({row_width_, 0}).cx;

@@ -232,13 +232,13 @@ void CMainFrameChannel::OnChannelOptionSelected(const ui::Control& option)
         return;
     }
     AskForNavigator();
-    // There is only the sentence that says why nothing comes.
+    // Without a page, only the sentence shows that says why nothing comes.
     SetCurrentPageId(NO_PAGE);
     other_page_client_->Hide();
     virtual_page_client_parent_->SetVisible(false);
 }
 
-// None for a page that the bar does not lead to, so that each of them leads back.
+// On a page that the bar does not lead to, no entry is marked: a click on any of them leads back.
 void CMainFrameChannel::MarkChannelOption(int page_id)
 {
     for (ui::Control* member : *GetOptionGroup(kNavigatorGroup)) {
@@ -302,7 +302,7 @@ ui::ListBox& CMainFrameChannel::CreateChannelList()
     return *list;
 }
 
-// What went with its viewer is no page any more.
+// The page of what a viewer follows goes when they sign out.
 bool CMainFrameChannel::IsThere(int page_id) const
 {
     return page_id != NO_PAGE &&
@@ -343,7 +343,7 @@ bool CMainFrameChannel::ShowChannelPage(int page_id)
 void CMainFrameChannel::ShowChannel(int page_id, CChannelRows& rows)
 {
     if (!rows.HasRows()) {          // the page itself shows that it is being loaded
-        other_page_client_->Hide(); // its patience is with this page, not with the one before
+        other_page_client_->Hide(); // shown anew, it begins to wait anew
         AttachPage(GetLoadingPage());
         RefreshChannelPage(page_id, {.keep_scroll_position = true});
         return;

@@ -123,7 +123,7 @@ private:
     std::uint64_t first_renewal_ = 0; // of GetAwakeTimeInMS
 
     std::uint64_t last_refresh_ = 0;   // ticks; 0: never
-    std::uint64_t last_refusal_ = 0;   // that led to a question
+    std::uint64_t last_refusal_ = 0;   // the last one after which the service was asked who the viewer is
     nbase::WeakCallbackFlag question_; // while it is under way
     GrowingPause before_next_try_;     // also when another question follows one that got no answer
     nbase::WeakCallbackFlag sign_out_; // while it is under way

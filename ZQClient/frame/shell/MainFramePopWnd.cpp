@@ -72,7 +72,7 @@ void CMainFramePopWnd::SchedulePopupChecks()
     RunLater(4s, [this] { news_->QueryNews(); });
 }
 
-// The end of the news' check also lets come what has waited meanwhile.
+// The other pop-ups wait for the answer about the news, and follow when there are none.
 void CMainFramePopWnd::OnMainShown()
 {
     if (!news_->WasQueried())

@@ -32,7 +32,8 @@ milliseconds AgeOf(const Order& order)
     return milliseconds(static_cast<std::int64_t>(vip::GetServiceTime()) - order.made);
 }
 
-// Another than when the order was made. It need not be more: some may have been taken away elsewhere.
+// The membership ends at another time than when the order was made. That may even be earlier: the operator can take
+// days away.
 bool HasNewTime(const login::UserInfo& viewer, const Order& order)
 {
     const std::int64_t end = viewer.userVipInfo.expireTime;
@@ -126,7 +127,7 @@ void COpenOrders::Ask(std::function<void(Word word)> on_word)
     }
 }
 
-// The older the last one is, the less often.
+// The older the newest order is, the longer the pause before the next question.
 void COpenOrders::AskLater()
 {
     const milliseconds age = AgeOf(GetViewersOwn().back());

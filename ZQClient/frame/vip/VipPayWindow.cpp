@@ -308,7 +308,7 @@ void CZimZimVIPPayWindow::ReceivePayWndClose(int outcome)
     if (outcome == CVipPayQRWindow::Failed)
         SendRefreshRequest();
     COpenOrders::GetInstance().Ask(ToWeakCallback([this, outcome](COpenOrders::Word word) {
-        if (word == COpenOrders::Paid) // which was told with the news
+        if (word == COpenOrders::Paid) // EVENT_ID_ORDER_PAID has told the viewer already
             return;
         if (outcome == CVipPayQRWindow::Failed && word == COpenOrders::NotPaid && IsViewerSignedIn())
             ShowToast(L"STRID_VIP_RECHARGE_FAIL", {}, kResultToastMs);

@@ -10,9 +10,9 @@
 #include "uikit/controls/Box.h"
 #include "uikit/core/UiResources.h"
 
-// The base of every card and of every row of cards. Its content comes from a layout file, built when the box first
-// stands in a window; until then its data operations do nothing. It also knows where it was shown, for usage events: a
-// page tells its rows, and a row its cards.
+// The base of every card and of every row of cards: an ...AlbumBox is one card, a ...CardBox several. Its content comes
+// from a layout file, built when the box first stands in a window; until then its data operations do nothing. It also
+// knows where it was shown, for usage events: a page tells its rows, and a row its cards.
 class CCustomBaseBox : public ui::Box {
 public:
     CCustomBaseBox();

@@ -64,7 +64,7 @@ void CHDownloadingBox::UpdateProgress(const channel::DownloadProgress& progress)
 
     const bool was_running = std::exchange(is_running_, progress.status == DownloadStatus::Running);
     if (was_running && is_running_)
-        return; // the speed stays
+        return; // the speed shows there
     const Look& look = kLooks.at(progress.status);
     speed_->SetText({});
     speed_->SetTextId(look.text);

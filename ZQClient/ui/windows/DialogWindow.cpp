@@ -25,7 +25,8 @@ bool CDialogWindow::Open(HWND over, OnResult on_result, const Options& options)
     cover_ = std::make_unique<CWindowCover>(over, options.show_next_on_hide);
     if (!*cover_) {
         CancelLater();
-        nbase::PostTaskToThread(uthread::UI, [this] { delete this; }); // no last message will do that
+        // Otherwise the last message of its native window does that.
+        nbase::PostTaskToThread(uthread::UI, [this] { delete this; });
         return false;
     }
     covered_ = cover_->GetCovered();

@@ -68,7 +68,7 @@ int CFlowBox::GetHeightAt(int width) const
     return layout_->EstimateSizeByChild(items_, {width - padding.left - padding.right, 0}).cy;
 }
 
-// Never remembered: the height follows the room.
+// Not kept like that of other boxes: the height depends on the width that is free.
 ui::CSize CFlowBox::EstimateSize(ui::CSize available)
 {
     const int width = fixed_size_.cx > 0 ? fixed_size_.cx : available.cx - GetMargin().left - GetMargin().right;

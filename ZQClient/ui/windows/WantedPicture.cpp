@@ -21,7 +21,7 @@ void CWantedPicture::Load(const std::string& url, const std::wstring& path, Show
 void CWantedPicture::Ask(const std::string& url, const ShowPicture& show, std::uint64_t first_asked)
 {
     GetPictureLoader().Load(url, path_, wish_.ToWeakCallback([=, this](bool ok) {
-        if (!ok && !GetPictureLoader().IsResting(path_)) { // each time after as long as it has been missing
+        if (!ok && !GetPictureLoader().IsResting(path_)) { // the longer it is missing, the later the next try
             const std::chrono::milliseconds missing(utility::time::GetTickCountInMS() - first_asked);
             nbase::PostDelayedTaskToThread(uthread::UI,
                                            wish_.ToWeakCallback([=, this] { Ask(url, show, first_asked); }),

@@ -73,7 +73,7 @@ void CPlayerSimplCvrWndBaseAndInit::AttachHandlers()
     });
     When(*picture_, ui::EventType::DoubleClick, [this] {
         click_.Cancel();
-        if (std::exchange(has_toggled_, false)) // the second click was a slow one
+        if (std::exchange(has_toggled_, false)) // the first click has done that already: it is taken back
             CPlayerCtrlBox::TogglePlay();
         CPlayerCtrlBox::ToggleFullScreen();
     });
@@ -200,7 +200,7 @@ LRESULT CPlayerSimplCvrWndBaseAndInit::OnNcHitTest(UINT message, WPARAM wParam, 
         return HTCLIENT;
     const LRESULT frame = platform::SendMessage(platform::GetParent(GetHWND()), message, wParam, lParam);
     if (frame != HTCLIENT && frame != HTCAPTION)
-        return frame; // an edge of the player
+        return frame; // an edge, by which the viewer sizes the player
     return WindowImplBase::OnNcHitTest(message, wParam, lParam, handled);
 }
 

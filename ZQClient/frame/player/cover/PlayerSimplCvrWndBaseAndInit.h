@@ -78,5 +78,5 @@ private:
     bool has_main_frame_button_ = false;
     POINT last_mouse_{-1, -1};
     nbase::WeakCallbackFlag click_; // a click on the picture waits: it may be the first of two
-    bool has_toggled_ = false;      // it has waited long enough
+    bool has_toggled_ = false;      // no second one came in time, so the film was paused or played on
 };

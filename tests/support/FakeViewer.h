@@ -22,6 +22,7 @@ public:
     std::uint64_t id = 7;
     bool is_vip = false;
     login::UserVipInfo vip;
+    login::SavedUserInfo saved;     // who was here in the last run
     std::function<void()> on_login; // the login window was asked for
     int refusals = 0;               // that it was told of
     int questions = 0;              // for who it is
@@ -43,7 +44,7 @@ private:
     {
         return token.empty() ? login::UserInfo() : login::UserInfo{.userId = id, .userVipInfo = vip};
     }
-    login::SavedUserInfo GetSavedUserInfo() override { return {}; }
+    login::SavedUserInfo GetSavedUserInfo() override { return saved; }
     void RefreshUserInfo(bool, int) override { ++questions; }
     void OnRefused() override { ++refusals; }
     bool Login(HWND, CModalParentWindow*) override

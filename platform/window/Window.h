@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/nbase/WeakCallback.h"
 #include "platform/window/Messages.h"
 #include "platform/window/Types.h"
 
@@ -33,10 +34,17 @@ void SetDisplayLostHandler(std::function<void()> handler);
 
 using WindowProcedure = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
+// What lies at some point of a window and is one thing to the viewer, such as a button.
+struct ClickTarget {
+    nbase::WeakFlag object;
+    RECT place; // in the window
+};
+
 struct WindowClass {
     std::wstring name;                   // other processes find the window by it
     WindowProcedure procedure = nullptr; // none: DefaultWindowProcedure
     bool double_clicks = false;          // the second press comes as WM_LBUTTONDBLCLK instead of WM_LBUTTONDOWN
+    ClickTarget (*find)(HWND window, POINT place) = nullptr; // at a screen point; none: the window is one thing
 };
 
 // Delivers WM_NCCREATE and WM_CREATE before it returns; both carry a CREATESTRUCT. A WM_CREATE that answers -1
@@ -163,7 +171,8 @@ void PresentSurface(HWND window, cairo_surface_t* picture, const RECT& part, std
 void SetCapture(HWND window);
 void ReleaseCapture();
 HWND GetCapture();
-bool IsQuickClick(); // the last press came soon after another one in the same place
+// The last press was the start of a stroke, no click: the next one is not judged by it.
+void ForgetPress();
 // For half a second a press there concerns nobody: it was meant for what has just gone from there by itself.
 void IgnorePresses(const RECT& place);
 

@@ -54,6 +54,33 @@ TEST_CASE("buttons, double clicks and the wheel")
     CHECK(window.Last(WM_MOUSEWHEEL).lParam == MAKELPARAM(200, 210));
 }
 
+TEST_CASE("a double click may move a little, and of two buttons pressed together the first one counts")
+{
+    auto& screen = TheDesktop();
+    TestWindow window({100, 100, 400, 400}, 0xFF3DDBC4, WS_POPUP, 0, nullptr, true);
+    ShowAndWait(window);
+    screen.Click({120, 130});
+    screen.MoveMouse({129, 122});
+    screen.PressAgain();
+    screen.Release();
+    CHECK(WaitUntil([&] { return window.Got(WM_LBUTTONDBLCLK); }));
+
+    screen.MoveMouse({250, 250});
+    for (const bool is_first_let_go : {true, false}) {
+        CAPTURE(is_first_let_go);
+        RunFor(700);
+        window.messages.clear();
+        screen.Press(1);
+        screen.PressAgain(3);
+        screen.Release(is_first_let_go ? 1 : 3);
+        screen.Release(is_first_let_go ? 3 : 1);
+        CHECK(WaitUntil([&] { return window.Got(WM_LBUTTONUP); }));
+        RunFor(200);
+        CHECK(window.Order({WM_LBUTTONDOWN, WM_LBUTTONDBLCLK, WM_LBUTTONUP, WM_RBUTTONDOWN, WM_RBUTTONUP}) ==
+              std::vector<UINT>{WM_LBUTTONDOWN, WM_LBUTTONUP});
+    }
+}
+
 TEST_CASE("how fast a double click is, the desktop's settings tell")
 {
     auto& screen = TheDesktop();

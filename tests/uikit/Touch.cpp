@@ -3,6 +3,7 @@
 #include "tests/desktop/TouchScreen.h"
 #include "tests/uikit/LayoutWindow.h"
 #include "uikit/controls/Button.h"
+#include "uikit/controls/RichEdit.h"
 #include "uikit/controls/ScrollableBox.h"
 #include "uikit/controls/Slider.h"
 
@@ -10,9 +11,19 @@ using namespace ui;
 using desktop::TouchScreen;
 using desktop::WaitUntil;
 
-TEST_CASE("A tap clicks, a stroke scrolls and clicks nothing, and a slider follows the finger")
+namespace {
+
+TouchScreen& Glass() // before the desktop
 {
     static TouchScreen glass;
+    return glass;
+}
+
+} // namespace
+
+TEST_CASE("A tap clicks, a stroke scrolls and clicks nothing, and a slider follows the finger")
+{
+    TouchScreen& glass = Glass();
     desktop::Desktop& screen = Stage();
     Toolkit::Write("global.xml", "<Global></Global>");
     auto* window = new LayoutWindow(R"(<Window><VBox bkcolor="#FF0000FF">
@@ -51,5 +62,49 @@ TEST_CASE("A tap clicks, a stroke scrolls and clicks nothing, and a slider follo
     }
     glass.Stroke(TouchScreen::Finger, {110, 120}, {300, 135});
     CHECK(WaitUntil([&] { return std::abs(slider->GetValue() - 50) < 3; }));
+    platform::DestroyWindow(window->GetHWND());
+}
+
+TEST_CASE("A double tap is a double click, and its second tap is not for what the first one has laid bare")
+{
+    TouchScreen& glass = Glass();
+    desktop::Desktop& screen = Stage();
+    auto* window = new LayoutWindow(R"(<Window><HBox bkcolor="#FF0000FF">
+        <Box width="200">
+          <Button name="poster" width="stretch" height="stretch"/>
+          <Button name="arrow" width="100" height="100"/>
+        </Box>
+        <Button name="film" width="100" height="stretch"/>
+        <RichEdit name="text" width="100" height="30" text="mmmm"/></HBox></Window>)");
+    REQUIRE(window->Open({100, 100, 500, 500}));
+    REQUIRE(WaitUntil([&] { return screen.ColorAt(450, 450) == 0x0000FF; }));
+    std::string done;
+    for (const wchar_t* name : {L"poster", L"arrow", L"film"})
+        for (const EventType type : {EventType::Click, EventType::DoubleClick})
+            window->FindControl(name)->AttachEvent(type, [&, name, type](EventArgs* event) {
+                done += TextUtil::UnicodeToMBCS(name) + (type == EventType::Click ? " " : " twice ");
+                if (event->sender->GetName() == L"arrow")
+                    event->sender->SetVisible(false);
+                return true;
+            });
+    for (const auto tip : {TouchScreen::Finger, TouchScreen::Pen}) {
+        CAPTURE(tip);
+        done.clear();
+        window->FindControl(L"arrow")->SetVisible(true);
+        window->Paint();
+        for (const POINT place : {POINT{150, 150}, POINT{350, 250}}) {
+            glass.Tap(tip, place);
+            desktop::RunFor(120);
+            glass.Tap(tip, {place.x + 12, place.y - 15}); // not quite the same place
+            desktop::RunFor(700);
+        }
+        CHECK(done == "arrow film film twice ");
+        auto* text = dynamic_cast<RichEdit*>(window->FindControl(L"text"));
+        glass.Tap(tip, {490, 115});
+        CHECK(WaitUntil([&] { return text->GetSel().start == 4; }));
+        desktop::RunFor(700);
+        glass.Tap(tip, {402, 115});
+        CHECK(WaitUntil([&] { return text->GetSel().start == 0; }));
+    }
     platform::DestroyWindow(window->GetHWND());
 }

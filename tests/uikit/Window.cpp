@@ -362,6 +362,11 @@ TEST_CASE("A button that gives way to another leaves it the keyboard")
     auto* window = new LayoutWindow(R"(<Window><HBox>
         <Button name="start" keyboard="true" width="60" height="40" visible="false"/>
         <Button name="pause" keyboard="true" width="60" height="40"/>
+        <HBox name="choices" visible="false">
+          <Button name="disabled" keyboard="true" width="60" height="40" enabled="false"/>
+          <Button name="all" keyboard="true" width="60" height="40"/>
+          <Button name="cancel" keyboard="true" width="60" height="40"/>
+        </HBox>
         <Button name="delete" keyboard="true" width="60" height="40"/></HBox></Window>)");
     REQUIRE(window->Open({100, 100, 400, 300}));
     Control* const start = window->FindControl(L"start");
@@ -375,7 +380,21 @@ TEST_CASE("A button that gives way to another leaves it the keyboard")
         window->Paint();
         CHECK(!hidden->IsVisible());
         CHECK(window->GetFocusControl() == shown);
+        platform::MoveWindow(window->GetHWND(), 50, 50, 600, 300, true); // as "Maximise" does
     }
+    Control* const choices = window->FindControl(L"choices");
+    pause->SetVisible(false);
+    choices->SetVisible(true);
+    window->Paint();
+    CHECK(window->GetFocusControl() == window->FindControl(L"all"));
+    window->FindControl(L"cancel")->SetFocus();
+    choices->SetVisible(false);
+    pause->SetVisible(true);
+    window->Paint();
+    CHECK(window->GetFocusControl() == pause);
+    pause->SetVisible(false); // without another
+    window->Paint();
+    CHECK(window->GetFocusControl() == nullptr);
     window->SendMessage(WM_CLOSE);
 }
 

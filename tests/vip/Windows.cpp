@@ -29,6 +29,13 @@ vip::Stock AskForStock()
     return *stock;
 }
 
+void Speak(const std::string& language)
+{
+    const std::wstring file = utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/lang/" +
+                              utility::string::s2ws(language) + L"/gdstrings.ini";
+    REQUIRE(ui::LangStrings::Instance()->LoadFromFile(file));
+}
+
 // A purchase window over the page.
 struct Purchase {
     Purchase(CardPage& page, vip::Stock stock, const CVipShop::Key& key = {})
@@ -384,15 +391,10 @@ TEST_CASE("Nothing is cut of what a viewer agrees to pay, in any language")
         {"zh_CN", "每三个月自动续费，直到您取消为止，可随时在订阅管理中关闭"},
     };
     CardPage::Run([&](CardPage& page) {
-        const auto speak = [](const std::string& language) {
-            const std::wstring file = utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/lang/" +
-                                      utility::string::s2ws(language) + L"/gdstrings.ini";
-            REQUIRE(ui::LangStrings::Instance()->LoadFromFile(file));
-        };
         const vip::Stock stock = AskForStock();
         for (const auto& text : texts) {
             CAPTURE(text.language);
-            speak(text.language);
+            Speak(text.language);
             pay::VipGoodsPreferential offer;
             offer.desc = text.renewal;
             offer.popupDesc = text.renewal;
@@ -428,7 +430,41 @@ TEST_CASE("Nothing is cut of what a viewer agrees to pay, in any language")
             CheckTexts(*subscriptions->GetRoot());
             platform::DestroyWindow(subscriptions->GetHWND());
         }
-        speak("en");
+        Speak("en");
+    });
+}
+
+TEST_CASE("A tablet that is held upright has room for the whole shop")
+{
+    CardPage::Run([](CardPage& page) {
+        const vip::Stock stock = AskForStock();
+        FakeViewer::Get().SignIn(page.service);
+        const auto turn = [&](int width) {
+            page.screen.SetSize({width, 900});
+            REQUIRE(desktop::WaitUntil(
+                [&] { return platform::MonitorFromWindow(page.window->GetHWND()).work_area.right == width; }));
+        };
+        turn(800);
+        for (const char* language : {"ar", "en", "es", "fr", "in_ID", "ms", "pt", "ru", "th", "vi", "zh_CN"}) {
+            CAPTURE(language);
+            Speak(language);
+            const Purchase purchase(page, stock);
+            purchase.window->Paint();
+            CheckTexts(*purchase.window->GetRoot());
+            for (const wchar_t* button : {L"membership_code_btn", L"help_feedback_btn", L"wnd_close", L"pay_btn"}) {
+                const ui::UiRect place = GetScreenRect(purchase[button]);
+                CHECK(place.left >= 0);
+                CHECK(place.right <= 800);
+            }
+            CHECK(purchase[L"help_feedback_btn"].GetPos().right <= purchase[L"wnd_close"].GetPos().left);
+            if (const char* folder = std::getenv("SHOP_PICTURES")) {
+                desktop::RunFor(500);
+                page.screen.Look().Save(std::string(folder) + "/" + language + ".png");
+            }
+            platform::DestroyWindow(purchase.window->GetHWND());
+        }
+        Speak("en");
+        turn(1600);
     });
 }
 

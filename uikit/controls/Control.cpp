@@ -431,6 +431,7 @@ void Control::SetVisible(bool value)
         return;
     const bool was_visible = IsVisible();
     visible_ = value;
+    visibility_change_ = window_ ? window_->GetNextLayout() : 0;
     const nbase::WeakFlag alive = GetWeakFlag();
     if (!value && IsFocused())
         window_->SetFocusControl(nullptr);

@@ -113,6 +113,9 @@ public:
     virtual void PrivateSetState(int state) { state_ = state; } // does not paint
     virtual bool HasHotState() const;
 
+    // The number of the layout that shows the last change between seen and hidden.
+    unsigned GetVisibilityChange() const { return visibility_change_; }
+
     // ---- Size and place
     CSize EstimateSize(CSize available) override;
     // The size of the control's text; it may ask for another estimate next time.
@@ -343,6 +346,7 @@ private:
     int border_size_ = 0;
     int outline_size_ = 1;
     int tooltip_width_ = 300;
+    unsigned visibility_change_ = 0;
     int alpha_ = 255;
     int hot_alpha_ = 0;
     int hot_scale_progress_ = 0;

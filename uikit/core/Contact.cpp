@@ -13,10 +13,7 @@ namespace ui {
 
 namespace {
 
-constexpr int kStroke = 10;                   // pixels up or down that make a tap a stroke
-constexpr std::uint32_t kDoubleTapTime = 400; // milliseconds from the first one's end
-constexpr std::uint32_t kSlowTapTime = 600;   // of the slowest hand
-constexpr int kDoubleTapDistance = 25;
+constexpr int kStroke = 10; // pixels up or down that make a tap a stroke
 
 // What a stroke that begins on this control scrolls; none when the control follows the finger itself.
 ScrollableBox* ScrolledBy(Control* control)
@@ -48,43 +45,17 @@ void Contact::Send(EventType type, CPoint point, LPARAM lParam)
         control_->SendEvent(type, 0, lParam, 0, point, platform::GetPointerInfo().pressure);
 }
 
-// As with the mouse: a double tap is one tap, and its second one is not for what the first one has laid bare.
-Contact::Tap Contact::Judge(const Window& window, const Control& control, CPoint place) const
-{
-    const std::uint32_t pause = platform::GetTickCount() - lifted_at_;
-    const bool is_quick = pause <= kSlowTapTime && std::abs(place.x - tapped_at_.x) <= kDoubleTapDistance &&
-                          std::abs(place.y - tapped_at_.y) <= kDoubleTapDistance;
-    if (!is_quick)
-        return Tap::First;
-    const CPoint before = platform::ScreenToClient(window.GetHWND(), tapped_at_);
-    if (tapped_ && tapped_ != &control && window.FindControlAt(before) == tapped_)
-        return Tap::First; // it is for a neighbour
-    const bool is_same = tapped_ == &control || (tapped_in_ == window.GetHWND() && tapped_place_ == control.GetPos());
-    return !is_same ? Tap::Stray : pause <= kDoubleTapTime ? Tap::Second : Tap::First;
-}
-
-bool Contact::Begin(Window& window, CPoint point, LPARAM lParam)
+bool Contact::Begin(Window& window, CPoint point, bool is_second, LPARAM lParam)
 {
     Control* control = window.FindControlAt(point);
     if (!control || control->GetWindow() != &window)
         return false;
-    const CPoint place = PointFromLParam(lParam);
-    const Tap tap = Judge(window, *control, place);
-    if (tap == Tap::Stray) {
-        lifted_at_ = platform::GetTickCount(); // whoever goes on tapping has not looked yet
-        return true;
-    }
-    was_second_ = tap == Tap::Second && !was_second_; // a third one is a new one
-    tapped_ = control;
-    tapped_in_ = window.GetHWND();
-    tapped_place_ = control->GetPos();
-    tapped_at_ = place;
     control_ = control;
     start_ = point;
     is_scrolling_ = false;
     const bool receives = control->IsReceivePointerMsg();
     window.FocusByPointer(*control);
-    Send(was_second_ && receives ? EventType::InternalDoubleClick : EventType::PointerDown, point, lParam);
+    Send(is_second && receives ? EventType::InternalDoubleClick : EventType::PointerDown, point, lParam);
     return receives;
 }
 
@@ -102,6 +73,7 @@ void Contact::Move(CPoint point)
 void Contact::HandOver(ScrollableBox* box)
 {
     is_scrolling_ = true;
+    platform::ForgetPress();
     const Ref<Control> next = box;
     Cancel();
     control_ = next;
@@ -110,8 +82,7 @@ void Contact::HandOver(ScrollableBox* box)
 
 void Contact::Lift(CPoint point, LPARAM lParam)
 {
-    lifted_at_ = is_scrolling_ ? 0 : platform::GetTickCount(); // who strokes twice means both
-    Control* control = std::exchange(control_, nullptr);       // first: a click may run a loop of its own
+    Control* control = std::exchange(control_, nullptr); // first: a click may run a loop of its own
     if (control)
         control->SendEvent(EventType::PointerUp, 0, lParam, 0, point, platform::GetPointerInfo().pressure);
 }

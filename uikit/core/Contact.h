@@ -21,27 +21,18 @@ public:
     bool IsScrolling() const { return is_scrolling_; }
 
     // False when the mouse is to do it: nothing is there, or it has "receivepointer" switched off.
-    bool Begin(Window& window, CPoint point, LPARAM lParam);
+    bool Begin(Window& window, CPoint point, bool is_second, LPARAM lParam);
     void Move(CPoint point);
     void Lift(CPoint point, LPARAM lParam);
     void Cancel(); // as if it was lifted far away
 
 private:
-    enum class Tap { First, Second, Stray };
-    Tap Judge(const Window& window, const Control& control, CPoint place) const;
     void Send(EventType type, CPoint point, LPARAM lParam = 0);
     void HandOver(ScrollableBox* box);
 
     Ref<Control> control_;
     CPoint start_;
     bool is_scrolling_ = false;
-
-    Ref<Control> tapped_; // the last time
-    HWND tapped_in_ = nullptr;
-    UiRect tapped_place_;
-    CPoint tapped_at_; // on the screen
-    std::uint32_t lifted_at_ = 0;
-    bool was_second_ = false;
 };
 
 } // namespace ui

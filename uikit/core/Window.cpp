@@ -41,7 +41,7 @@ Control* Itself(Control* control)
 bool IsPressOrKey(UINT message)
 {
     return message == WM_KEYDOWN || message == WM_CHAR || message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK ||
-           message == WM_POINTERDOWN;
+           message == WM_MBUTTONDOWN || message == WM_RBUTTONDOWN || message == WM_POINTERDOWN;
 }
 
 } // namespace
@@ -90,7 +90,7 @@ HWND Window::Create(HWND parent, const std::wstring& name, UINT style, UINT exte
     if (layered)
         extended_style |= WS_EX_LAYERED;
     const platform::WindowClass window_class{GetWindowClassName(), StaticWindowProc,
-                                             (GetClassStyle() & CS_DBLCLKS) != 0};
+                                             (GetClassStyle() & CS_DBLCLKS) != 0, FindClickTarget};
 
     // Whatever happens meanwhile, the object outlives this call: see DeleteThis.
     creating_ = true;
@@ -217,6 +217,13 @@ LRESULT Window::StaticWindowProc(HWND hwnd, UINT message, WPARAM wParam, LPARAM 
     platform::SetWindowData(hwnd, nullptr);
     window->OnFinalMessage(hwnd);
     return result;
+}
+
+platform::ClickTarget Window::FindClickTarget(HWND hwnd, POINT place)
+{
+    const Window* window = FromHandle(hwnd);
+    const Control* control = window ? window->FindControlAt(platform::ScreenToClient(hwnd, place)) : nullptr;
+    return control ? platform::ClickTarget{control->GetWeakFlag(), control->GetPos()} : platform::ClickTarget();
 }
 
 LRESULT Window::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)
@@ -352,7 +359,7 @@ void Window::DetachWindowPaint(const EventCallback& handler)
 bool Window::AttachRoot(Box* root)
 {
     SetFocusControl(nullptr);
-    last_focus_ = key_down_ = new_hover_ = hover_ = pressed_ = last_pressed_ = nullptr;
+    last_focus_ = key_down_ = new_hover_ = hover_ = pressed_ = nullptr;
     if (root_)
         AddDelayedCleanup(root_);
     root_ = root;

@@ -138,7 +138,8 @@ public:
 
     // ---- Layout and painting
     void SetArrangeNeeded(bool needed);
-    void Layout();                       // of all that has changed since the last picture
+    void Layout(); // of all that has changed since the last picture
+    unsigned GetNextLayout() const { return next_layout_; }
     void Invalidate(const UiRect& rect); // client coordinates
     void Paint();                        // now, what is invalid
     void DrawAhead();                    // the same, but the screen gets it with the next paint
@@ -219,6 +220,7 @@ private:
     };
 
     static LRESULT StaticWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    static platform::ClickTarget FindClickTarget(HWND window, POINT place);
     Handled HandleNativeMessage(UINT message, WPARAM wParam, LPARAM lParam);
     Handled HandleInput(UINT message, WPARAM wParam, LPARAM lParam);
     Handled HandleKeyboard(UINT message, WPARAM wParam, LPARAM lParam);
@@ -229,8 +231,6 @@ private:
     void OnMouseLeave();
     void OnMouseHover(LPARAM lParam);
     void OnPress(EventType type, WPARAM wParam, LPARAM lParam);
-    bool HasGoneOnTo(const Control* control) const;
-    bool IsMeant(Control& control, CPoint point);
     void OnRelease(EventType type, WPARAM wParam, LPARAM lParam);
     void OnContextMenu(WPARAM wParam, LPARAM lParam);
     void OnMouseWheel(WPARAM wParam, LPARAM lParam);
@@ -280,6 +280,7 @@ private:
 
     // Painting
     bool arrange_needed_ = false;
+    unsigned next_layout_ = 1;
     bool first_layout_pending_ = true;
     int window_alpha_ = 255;
     Region damage_;  // must be drawn again
@@ -291,9 +292,6 @@ private:
     Ref<Control> new_hover_;  // under the mouse
     Ref<Control> hover_;      // has been told that the mouse entered
     Ref<Control> pressed_;
-    Ref<Control> last_pressed_;
-    UiRect last_pressed_place_;
-    CPoint last_press_point_;
     Ref<Control> key_down_;
     Ref<Control> tooltip_control_;
     std::wstring tooltip_text_;

@@ -144,12 +144,8 @@ void WindowImplBase::ShowMaximizeButton(bool show)
     Control* restore = FindControl(L"restorebtn");
     if (!maximize || !restore)
         return;
-    Control* const next = show ? maximize : restore;
-    const bool had_focus = (show ? restore : maximize)->IsFocused();
     maximize->SetFadeVisible(show);
     restore->SetFadeVisible(!show);
-    if (had_focus)
-        next->SetFocus();
 }
 
 // ---- Closing

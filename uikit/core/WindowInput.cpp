@@ -31,19 +31,21 @@ bool IsStop(const Control* control)
     return control->GetControlFlags() & 1 && (control->IsKeyboardEnabled() || IsEdit(control));
 }
 
-Control* FindInPlaceOf(const Control& hidden)
+// The neighbour that has come as this one went, like "Start" after "Pause"; of a box, its first stop.
+Control* FindSuccessor(Control* hidden)
 {
-    const Box* const parent = hidden.GetParent();
-    if (!parent)
-        return nullptr;
-    // Exactly there: in a window of another size anything may have come to lie near it.
-    const auto stands_there = [place = hidden.GetPos()](const Control* control) {
-        const UiRect& other = control->GetPos();
-        return control->IsVisible() && IsStop(control) && other.top == place.top && other.bottom == place.bottom &&
-               (other.left == place.left || other.right == place.right);
-    };
-    const auto found = std::ranges::find_if(parent->GetItems(), stands_there);
-    return found == parent->GetItems().end() ? nullptr : *found;
+    while (hidden->IsOwnVisible() && hidden->GetParent())
+        hidden = hidden->GetParent();
+    const Box* const parent = hidden->GetParent();
+    const int place = parent ? parent->GetItemIndex(hidden) : 0;
+    for (const int next : {place - 1, place + 1}) {
+        Control* const item = parent ? parent->GetItemAt(static_cast<std::size_t>(next)) : nullptr;
+        if (!item || !item->IsVisible() || item->GetVisibilityChange() != hidden->GetVisibilityChange())
+            continue;
+        if (const std::vector<Control*> stops = Window::GetTabStops(item); !stops.empty())
+            return stops.front();
+    }
+    return nullptr;
 }
 
 void TellAssistivePrograms(Control* control, bool focused)
@@ -123,7 +125,7 @@ Window::Handled Window::HandleInput(UINT message, WPARAM wParam, LPARAM lParam)
             return {true, 0};
         HideTooltip();
         TakeFocusByPointer();
-        return {alive.expired() || contact.Begin(*this, follow(), lParam), 0};
+        return {alive.expired() || contact.Begin(*this, follow(), wParam, lParam), 0};
     case WM_POINTERUPDATE:
         if (contact.IsIn(this) && UpdateHover(contact.IsScrolling() ? CPoint(-1, -1) : follow(), 0, 0) &&
             !alive.expired())
@@ -325,11 +327,9 @@ void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
 
     Control* control = FindControlAt(point);
     const Window* owner = control ? control->GetWindow() : nullptr;
-    if (type == EventType::InternalDoubleClick && HasGoneOnTo(control))
-        type = EventType::ButtonDown;
     // A press may go to a control of a child window that a finder has named.
     const bool child = type == EventType::ButtonDown && owner && platform::GetParent(owner->GetHWND()) == hwnd_;
-    if (!owner || (owner != this && !child) || !IsMeant(*control, point))
+    if (!owner || (owner != this && !child))
         return;
     pressed_ = control;
     if (type != EventType::InternalDoubleClick)
@@ -339,26 +339,6 @@ void Window::OnPress(EventType type, WPARAM wParam, LPARAM lParam)
     SetCapture();
     if (pressed_)
         pressed_->SendEvent(type, wParam, lParam, 0, point);
-}
-
-// Since the last press, from a control that still lies there.
-bool Window::HasGoneOnTo(const Control* control) const
-{
-    return last_pressed_ && last_pressed_ != control && FindControlAt(last_press_point_) == last_pressed_;
-}
-
-// Whoever clicks fast means what lay there at the first click, not what has come to lie there since: the poster under
-// an arrow that has gone, the film under a window that has grown. What stands in the same place takes over: the other
-// half of a switch, the next row's button. For these, too, a double click is one click.
-bool Window::IsMeant(Control& control, CPoint point)
-{
-    const bool is_other = last_pressed_ != &control && last_pressed_place_ != control.GetPos();
-    if (is_other && platform::IsQuickClick() && !HasGoneOnTo(&control))
-        return false;
-    last_pressed_ = &control;
-    last_pressed_place_ = control.GetPos();
-    last_press_point_ = point;
-    return true;
 }
 
 void Window::OnRelease(EventType type, WPARAM wParam, LPARAM lParam)
@@ -495,12 +475,12 @@ bool Window::IsKeyOfFocus(WPARAM key) const
     return focus_ && (key == VK_RETURN || key == VK_SPACE);
 }
 
-// As soon as the control that had it can have it again, or another stands in its place, like "Start" after "Pause".
+// As soon as the control that had it can have it again, or another has taken its place.
 void Window::GiveFocusBack()
 {
     if (!gives_focus_back_ || !last_focus_ || platform::GetFocus() != hwnd_)
         return;
-    Control* const next = last_focus_->IsVisible() ? last_focus_.Get() : FindInPlaceOf(*last_focus_);
+    Control* const next = last_focus_->IsVisible() ? last_focus_.Get() : FindSuccessor(last_focus_);
     Window* const window = next && next->IsActivatable() ? next->GetWindow() : nullptr;
     if (window && platform::IsWindowVisible(window->hwnd_))
         window->ChangeFocus(next, true);

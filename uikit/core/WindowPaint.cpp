@@ -170,6 +170,7 @@ void Window::Layout()
             return;
     }
     if (std::exchange(arrange_needed_, false)) {
+        ++next_layout_;
         const auto wants_layout = [](Control* control) { return control->IsArranged() ? control : nullptr; };
         if (root_->IsArranged())
             root_->SetPos(platform::GetClientRect(hwnd_));

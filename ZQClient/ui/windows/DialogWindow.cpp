@@ -13,7 +13,6 @@
 #include "platform/nbase/WorkerThreads.h"
 #include "platform/window/Dialogs.h"
 #include "platform/window/Window.h"
-#include "uikit/core/UiResources.h"
 #include "utility/String.h"
 
 CDialogWindow::CDialogWindow() = default;
@@ -59,12 +58,12 @@ void CDialogWindow::Place(const ui::UiRect& below)
 {
     const ui::UiRect screen = platform::MonitorFromWindow(covered_).work_area;
     const ui::UiRect shadow = GetShadowCorner();
-    const ui::CSize size = GetContentRect(GetHWND()).GetSize();
-    ui::CPoint corner = screen.PlaceInside(size, below.GetCenter());
-    if (size.cx > screen.GetWidth() && !ui::UiResources::IsRightToLeft())
-        corner.x = screen.right - size.cx; // the buttons that pay and close are at its end
-    platform::SetWindowPos(GetHWND(), nullptr, corner.x - shadow.left, corner.y - shadow.top, 0, 0,
-                           SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+    ui::CSize size = GetContentRect(GetHWND()).GetSize();
+    size.cx = std::min(size.cx, screen.GetWidth()); // or its cross and its main button would be out of reach
+    const ui::CPoint corner = screen.PlaceInside(size, below.GetCenter());
+    platform::SetWindowPos(GetHWND(), nullptr, corner.x - shadow.left, corner.y - shadow.top,
+                           size.cx + shadow.left + shadow.right, size.cy + shadow.top + shadow.bottom,
+                           SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void CDialogWindow::End(int result)

@@ -1,3 +1,4 @@
+#include "platform/window/x11/Clicks.h"
 #include "platform/window/x11/Subjects.h"
 
 #include <X11/cursorfont.h>
@@ -14,8 +15,8 @@ using namespace x11;
 
 namespace {
 
-constexpr Time SlowClickTime = 600; // of the slowest hand
-constexpr int ClickDistance = 10;   // that an unsteady hand moves between two clicks in the same place
+constexpr int MouseReach = 10;  // that an unsteady hand moves between two clicks in the same place
+constexpr int FingerReach = 25; // a pen's, too
 constexpr int HoverDistance = 4;
 constexpr int LateFor = 500; // milliseconds
 constexpr int WheelNotch = 120;
@@ -28,17 +29,9 @@ POINT pointer;                // as of the message that is handled
 bool is_asking = false;       // a window about that place
 bool rests = false;           // so does the pointer: a window has opened or closed there
 
-struct Click {
-    HWND window = nullptr;
-    unsigned button = 0;
-    Time time = 0;
-    Time released = 0;
-    POINT place;
-    bool is_second = false;
-} last_click;
-unsigned leading = 0;  // the button that was pressed first; what a hand presses along with it does nothing
-bool is_stray = false; // the button that is held
-bool is_quick = false; // it followed another press at once
+unsigned leading = 0;     // the button that was pressed first; what a hand presses along with it does nothing
+Clicks::Kind judgement{}; // of the press whose button is held
+Time touched_at = 0;      // the contact that was judged last; its window may leave it to the mouse
 
 std::int64_t last_move = 0; // as NowMilliseconds has it
 RECT ignored;
@@ -99,57 +92,48 @@ void WatchHover()
 
 // ---- Buttons
 
-bool FollowsLastClick(const XButtonEvent& event, Time since, Time longest, int distance)
+Clicks::Kind Judge(const Record& record, const XButtonEvent& press, int reach)
 {
-    return last_click.button == event.button && event.time - since <= longest &&
-           std::abs(event.x_root - last_click.place.x) <= distance &&
-           std::abs(event.y_root - last_click.place.y) <= distance;
+    const POINT place{press.x_root, press.y_root};
+    if (NowMilliseconds() < ignored_until && Contains(ignored, place))
+        return Clicks::Kind::Stray;
+    const auto find = [&](POINT point) {
+        return record->window_class.find ? record->window_class.find(record->handle, point) : ClickTarget();
+    };
+    return GetClicks().Judge({record->handle, press.button, place, static_cast<std::uint32_t>(press.time), reach}, find,
+                             static_cast<std::uint32_t>(GetServer().double_click_time));
 }
 
-bool IsTooLate(POINT press)
-{
-    return NowMilliseconds() < ignored_until && Contains(ignored, press);
-}
-
+// WM_NULL when the window is not to hear of it.
 UINT ButtonMessage(const Record& record, const XButtonEvent& event, LRESULT hit)
 {
-    const bool left = event.button == Button1;
-    if (event.type == ButtonPress && !(event.state & (Button1Mask | Button2Mask | Button3Mask)))
+    const bool is_press = event.type == ButtonPress;
+    if (is_press && !(event.state & (Button1Mask | Button2Mask | Button3Mask)))
         leading = event.button;
     if (event.button != leading)
         return WM_NULL;
-    if (event.type == ButtonPress) // a slow hand holds the button, and what it clicks on acts when it lets go
-        is_quick = FollowsLastClick(event, last_click.released, std::max(SlowClickTime, GetServer().double_click_time),
-                                    ClickDistance);
-    else
-        last_click.released = event.time;
-    if (event.button == Button2)
-        return hit != HTCLIENT ? WM_NULL : event.type == ButtonPress ? WM_MBUTTONDOWN : WM_MBUTTONUP;
-    if (event.type == ButtonRelease) {
-        if (std::exchange(is_stray, false))
-            return WM_NULL;
-        if (hit != HTCLIENT)
-            return left ? WM_NCLBUTTONUP : WM_NULL;
-        return left ? WM_LBUTTONUP : WM_RBUTTONUP;
-    }
-    is_stray = IsTooLate({event.x_root, event.y_root});
-    if (is_stray)
+    if (!is_press)
+        GetClicks().Release(static_cast<std::uint32_t>(event.time));
+    else if (event.time != touched_at)
+        judgement = Judge(record, event, MouseReach);
+    if (judgement == Clicks::Kind::Stray)
         return WM_NULL;
-    // With the first click a window has closed or another one opened there. Nobody has chosen what lies there now.
-    const bool is_same_window = last_click.window == record->handle;
-    const bool again = is_same_window && !last_click.is_second &&
-                       FollowsLastClick(event, last_click.time, GetServer().double_click_time, ClickDistance);
-    is_stray = is_quick && !is_same_window;
-    if (is_stray) {
-        last_click.time = last_click.released = event.time; // whoever goes on clicking has not looked yet
-        return WM_NULL;
-    }
-    last_click = {record->handle, event.button, event.time, event.time, {event.x_root, event.y_root}, again};
+    const bool is_second = is_press && judgement == Clicks::Kind::Second;
     if (hit != HTCLIENT)
-        return !left ? WM_NULL : again ? WM_NCLBUTTONDBLCLK : WM_NCLBUTTONDOWN;
-    if (!left)
-        return WM_RBUTTONDOWN;
-    return again && record->window_class.double_clicks ? WM_LBUTTONDBLCLK : WM_LBUTTONDOWN;
+        return event.button != Button1 ? WM_NULL
+               : is_second             ? WM_NCLBUTTONDBLCLK
+               : is_press              ? WM_NCLBUTTONDOWN
+                                       : WM_NCLBUTTONUP;
+    switch (event.button) {
+    case Button1:
+        return is_second && record->window_class.double_clicks ? WM_LBUTTONDBLCLK
+               : is_press                                      ? WM_LBUTTONDOWN
+                                                               : WM_LBUTTONUP;
+    case Button2:
+        return is_press ? WM_MBUTTONDOWN : WM_MBUTTONUP;
+    default:
+        return is_press ? WM_RBUTTONDOWN : WM_RBUTTONUP;
+    }
 }
 
 // ---- Whom it concerns
@@ -321,8 +305,12 @@ HWND FindTouched(const XEvent& press)
 {
     pointer = {press.xbutton.x_root, press.xbutton.y_root};
     GetServer().last_event_time = press.xbutton.time;
-    const Target target = capture || IsTooLate(pointer) ? Target() : FindTarget(FindSource(press), pointer);
-    if (!target.record || target.hit != HTCLIENT)
+    const Target target = capture ? Target() : FindTarget(FindSource(press), pointer);
+    if (!target.record)
+        return nullptr;
+    touched_at = press.xbutton.time;
+    judgement = Judge(target.record, press.xbutton, FingerReach);
+    if (judgement == Clicks::Kind::Stray || target.hit != HTCLIENT)
         return nullptr;
     ActivateByClick(target.record);
     return target.record->handle;
@@ -369,9 +357,9 @@ HWND GetCapture()
     return capture;
 }
 
-bool IsQuickClick()
+void ForgetPress()
 {
-    return is_quick;
+    GetClicks().Forget();
 }
 
 void IgnorePresses(const RECT& place)

@@ -96,7 +96,7 @@ void HandleFocusEvent(const XFocusChangeEvent& event);
 bool TranslateMouse(XEvent& event, MSG& message);
 void ForgetMouse(HWND window);
 void TakeMouseFromWindows();
-HWND FindTouched(const XEvent& press); // and activates it; none where a contact is only the mouse
+HWND FindTouched(const XEvent& press); // and activates it; none where a contact is only the mouse, or nothing
 
 // Touch.cpp
 void WatchTouches(::Window id);

@@ -1,3 +1,4 @@
+#include "platform/window/x11/Clicks.h"
 #include "platform/window/x11/Subjects.h"
 
 #include <X11/extensions/XInput2.h>
@@ -208,7 +209,10 @@ bool TranslateContact(XEvent& event, const PointerInfo& info, MSG& message)
     const UINT kind = event.type == ButtonPress     ? WM_POINTERDOWN
                       : event.type == ButtonRelease ? WM_POINTERUP
                                                     : WM_POINTERUPDATE;
-    message = {window, kind, 0, MAKELPARAM(event.xbutton.x_root, event.xbutton.y_root)};
+    if (event.type == ButtonRelease)
+        GetClicks().Release(static_cast<std::uint32_t>(event.xbutton.time));
+    const bool is_second = event.type == ButtonPress && GetClicks().IsSecond();
+    message = {window, kind, is_second, MAKELPARAM(event.xbutton.x_root, event.xbutton.y_root)};
     return window != nullptr;
 }
 

@@ -1,3 +1,5 @@
+#include <doctest/doctest.h>
+
 #include <thread>
 
 #include "tests/desktop/TouchScreen.h"

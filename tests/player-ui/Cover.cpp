@@ -177,6 +177,11 @@ TEST_CASE("By the keyboard alone: controls, lists, full screen")
         CHECK(cover.Key("Return") == "speed 125");
         REQUIRE(cover.Key("space") == "pause"); // and no list
 
+        cover.window->SetSidebarShown(false); // which has buttons of its own
+        tab_to(L"max_player_btn");
+        cover.window->OnMaxRestoreClick(L"max_player_btn");
+        CHECK(desktop::WaitUntil([&] { return focus() == cover.Find(L"restore_player_btn"); }));
+
         tab_to(L"full_screen_ctrl");
         CHECK(cover.Key("Return") == "full screen");
         CHECK(!focus()); // the bars would stay for it

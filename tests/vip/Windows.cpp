@@ -456,10 +456,16 @@ TEST_CASE("A tablet that is held upright has room for the whole shop")
                 CHECK(place.left >= 0);
                 CHECK(place.right <= 800);
             }
+            // Half of a card counts as in view.
+            CHECK(purchase.InView(L"goods_list") == std::vector{0, 1, 2, 3});
+            for (int clicks = 0; clicks < 2; ++clicks)
+                purchase[L"goods_list_right_span"].Activate();
+            CHECK(purchase.InView(L"goods_list") == std::vector{1, 2, 3, 4});
+            CHECK(!purchase[L"goods_list_right_span"].IsVisible());
             CHECK(purchase[L"help_feedback_btn"].GetPos().right <= purchase[L"wnd_close"].GetPos().left);
             if (const char* folder = std::getenv("SHOP_PICTURES")) {
                 desktop::RunFor(500);
-                page.screen.Look().Save(std::string(folder) + "/" + language + ".png");
+                page.screen.Look({0, 0, 800, 900}).Save(std::string(folder) + "/" + language + ".png");
             }
             platform::DestroyWindow(purchase.window->GetHWND());
         }

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int kGoodsInView = 5;
+constexpr int kPaymentPageWidth = 640;
 
 } // namespace
 
@@ -45,6 +46,11 @@ void CVipGoodsRow::Select(int index)
     boxes_.at(index)->Selected(true, true);
 }
 
+void CVipGoodsRow::ShowSelected()
+{
+    ScrollTo(selected_ - 1);
+}
+
 void CVipGoodsRow::ShowOffer(int index, int offer)
 {
     boxes_.at(index)->SetGoodsData(offer);
@@ -53,20 +59,24 @@ void CVipGoodsRow::ShowOffer(int index, int offer)
 void CVipGoodsRow::OnGoodsSelected(int index)
 {
     selected_ = index;
-    ScrollTo(index - 1);
+    ShowSelected();
     on_select_();
 }
 
 void CVipGoodsRow::ScrollTo(int first)
 {
-    const int last = std::max(list_->GetCount() - kGoodsInView, 0);
+    const int step = CVipGoodOptionBox::kWidth + list_->GetLayout()->GetChildMargin();
+    int in_view = kGoodsInView;
+    if (list_->GetWidth() > 0) // it has been laid out, maybe on a narrow screen
+        in_view = std::min(in_view, (list_->GetWidth() + list_->GetLayout()->GetChildMargin()) / step);
+    const int last = std::max(list_->GetCount() - in_view, 0);
     first_ = std::clamp(first, 0, last);
     left_->SetVisible(first_ > 0);
     right_->SetVisible(first_ < last);
     if (last == 0)
         return;
     list_->GetWindow()->Paint(); // a row that was just filled does not know yet how far it can go
-    list_->SetScrollPosX(first_ * (CVipGoodOptionBox::kWidth + list_->GetLayout()->GetChildMargin()));
+    list_->SetScrollPosX(first_ * step);
 }
 
 // ---- Ways to pay
@@ -116,7 +126,8 @@ void CVipPaymentRow::FilterPaymentsByScene(const CVipShop::Item& item)
         usable_.push_back(box);
         widths.push_back(box->GetFixedWidth());
     }
-    pages_ = PaginatePayments(widths);
+    const int room = list_->GetWidth() > 0 ? list_->GetWidth() : kPaymentPageWidth;
+    pages_ = PaginatePayments(widths, std::min(room, kPaymentPageWidth));
     selected_ = usable_.empty() ? nullptr : usable_[chosen];
     if (selected_)
         selected_->Selected(true);

@@ -17,6 +17,7 @@ public:
     bool Attach(ui::Box* skin, std::function<void()> on_select);
     void Fill(const std::vector<CVipShop::Item>& items);
     void Select(int index);
+    void ShowSelected();
     void ShowOffer(int index, int offer);
     int GetSelected() const { return selected_; } // -1: none
 

@@ -217,6 +217,16 @@ void CZimZimVIPPayWindow::OnGoodsSelected()
     UpdateDetail();
 }
 
+// A narrow screen has made the window narrower than its rows were filled for.
+void CZimZimVIPPayWindow::OnOpened()
+{
+    Layout();
+    if (!GetSelectedGoods())
+        return;
+    goods_.ShowSelected();
+    OnGoodsSelected();
+}
+
 void CZimZimVIPPayWindow::UpdateDetail()
 {
     order_.UpdateDetail(GetSelectedGoods(), payments_.GetSelected());

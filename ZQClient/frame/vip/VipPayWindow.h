@@ -39,6 +39,7 @@ private:
     void RequestStock();
     const CVipShop::Item* GetSelectedGoods() const;
     void OnGoodsSelected();
+    void OnOpened() override;
     void UpdateDetail();
 
     // ---- Paying, codes, subscriptions

@@ -10,7 +10,6 @@ namespace {
 constexpr int kPaysRenewing = 2; // bits of a channel's scene
 constexpr int kPaysOnce = 4;
 constexpr std::uint64_t kTimeToDecide = 20'000;
-constexpr int kPaymentPageWidth = 640;
 
 template <typename Range, typename Value, typename Member>
 int IndexOf(const Range& range, const Value& value, Member member)
@@ -153,13 +152,13 @@ int CVipShop::TakeOffer(const OfferId& id, std::uint64_t now)
     return index;
 }
 
-std::vector<int> PaginatePayments(const std::vector<int>& widths)
+std::vector<int> PaginatePayments(const std::vector<int>& widths, int page_width)
 {
     std::vector<int> pages;
     int page = 0;
     int used = 0;
     for (const int width : widths) {
-        if (used > 0 && used + width > kPaymentPageWidth) {
+        if (used > 0 && used + width > page_width) {
             ++page;
             used = 0;
         }

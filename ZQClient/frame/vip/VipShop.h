@@ -49,4 +49,4 @@ private:
 };
 
 // The page of each payment channel in a row of these widths.
-std::vector<int> PaginatePayments(const std::vector<int>& widths);
+std::vector<int> PaginatePayments(const std::vector<int>& widths, int page_width);

@@ -13,6 +13,7 @@ namespace {
 
 constexpr std::size_t kFewest = 10; // albums in a row
 constexpr std::size_t kMost = 21;
+constexpr int kBetweenCopies = 10'000; // of their numbers
 
 Words ReadWords(const json::value& value)
 {
@@ -84,7 +85,7 @@ std::string_view NameOf(Language language)
     return names[static_cast<std::size_t>(language)];
 }
 
-Catalogue::Catalogue(const std::filesystem::path& data)
+Catalogue::Catalogue(const std::filesystem::path& data, std::size_t count)
 {
     const json::value titles = json::parse(ReadWhole(data / "titles.json"));
     for (const json::value& title : titles.as_array())
@@ -93,6 +94,13 @@ Catalogue::Catalogue(const std::filesystem::path& data)
         title.place = static_cast<int>(std::ranges::count_if(titles_, [&](const Title& other) {
             return other.kind == title.kind && !other.IsComing() && other.heat >= title.heat;
         }));
+    originals_ = titles_.size();
+    for (std::size_t i = 0; titles_.size() < count; ++i) {
+        Title copy = titles_[i];
+        ++copy.copy;
+        copy.id += kBetweenCopies;
+        titles_.push_back(std::move(copy));
+    }
     const json::value words = json::parse(ReadWhole(data / "words.json"));
     for (const auto& [key, texts] : words.as_object())
         words_[key] = ReadWords(texts);
@@ -121,8 +129,11 @@ Catalogue::Catalogue(const std::filesystem::path& data)
 
 const Title* Catalogue::Find(long long id) const
 {
-    const auto found = std::ranges::find(titles_, id, &Title::id);
-    return found == titles_.end() ? nullptr : &*found;
+    const std::size_t first = static_cast<std::size_t>(std::max(id, 0LL) / kBetweenCopies) * originals_;
+    for (std::size_t i = first; i < std::min(first + originals_, titles_.size()); ++i)
+        if (titles_[i].id == id)
+            return &titles_[i];
+    return nullptr;
 }
 
 const Title* Catalogue::Find(std::string_view key) const

@@ -43,6 +43,7 @@ struct Title {
     std::vector<std::string> colours;
     int heat = 0;  // how much it is watched
     int place = 0; // among its kind, by heat, from 1
+    int copy = 0;  // of another title: the same film, with pictures at addresses of its own
 
     bool IsFilm() const { return episodes == 0; }
     int Category() const { return IsFilm() ? 0 : 1; }
@@ -77,7 +78,8 @@ struct Collection {
 // Everything that can be watched, and how the channels show it. Read once; never changes.
 class Catalogue {
 public:
-    explicit Catalogue(const std::filesystem::path& data);
+    // With copies of its titles where there are to be more.
+    explicit Catalogue(const std::filesystem::path& data, std::size_t titles = 0);
 
     const std::vector<Title>& Titles() const { return titles_; }
     const Title* Find(long long id) const;
@@ -108,7 +110,8 @@ public:
 private:
     Row FillRow(const std::string& key, const boost::json::object& row, const std::string& kind) const;
 
-    std::vector<Title> titles_;
+    std::vector<Title> titles_; // the originals, then their first copies, and so on
+    std::size_t originals_ = 0;
     std::vector<Channel> channels_;
     std::vector<Collection> collections_;
     std::map<std::string, Words, std::less<>> words_;

@@ -39,6 +39,11 @@ Answer Service::Control(const Request& request)
     return answer;
 }
 
+void Service::ShowTitles(std::size_t count)
+{
+    shown_ = count > catalogue_.Titles().size() ? &larger_.emplace_back(data_, count) : &catalogue_;
+}
+
 json::value Service::AnswerControl(const Request& request, const json::value& body)
 {
     const std::string what = request.path.substr(std::string("/control/").size());
@@ -51,6 +56,7 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
         OpenAccounts();
         const std::lock_guard lock(wishesMutex_);
         wishes_.clear();
+        shown_ = &catalogue_;
         return json::object();
     }
     if (what == "weather") {
@@ -73,6 +79,8 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
         const std::lock_guard lock(wishesMutex_);
         for (const auto& [name, value] : body.as_object())
             wishes_[name] = value == "now" ? json::value(Now()) : value;
+        if (const json::value* titles = body.as_object().if_contains("titles"))
+            ShowTitles(titles->is_int64() ? static_cast<std::size_t>(titles->as_int64()) : 0);
         return wishes_;
     }
     if (what == "sign-in") {
@@ -90,7 +98,7 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
         });
     }
     if (what == "watch") {
-        const Title* title = catalogue_.Find(body.at("id").to_number<std::int64_t>());
+        const Title* title = GetCatalogue().Find(body.at("id").to_number<std::int64_t>());
         const int episode = body.at("episode").to_number<int>();
         if (!title)
             throw std::runtime_error("no such title");
@@ -123,7 +131,7 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
             json::object& list = AccountIn(state, body).at(body.at("list").as_string()).as_object();
             list.clear();
             std::int64_t wanted[] = {body.at("out").as_int64(), body.at("coming").as_int64()};
-            for (const Title& title : catalogue_.Titles()) {
+            for (const Title& title : GetCatalogue().Titles()) {
                 const std::string id = std::to_string(title.id);
                 if (wanted[title.IsComing()]-- > 0)
                     list[id] = {{"contentId", id}, {"time", Now() - title.id % 100000}};
@@ -132,7 +140,7 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
         });
     }
     if (what == "film") {
-        const Title* title = catalogue_.Find(std::atoll(request.Parameter("id").c_str()));
+        const Title* title = GetCatalogue().Find(std::atoll(request.Parameter("id").c_str()));
         if (!title)
             throw std::runtime_error("no such title");
         const int episode = std::max(1, std::atoi(request.Parameter("episode").c_str()));
@@ -145,7 +153,7 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
     if (what == "store")
         return store_.Look([](const json::object& state) { return json::value(state); });
     if (what == "state")
-        return {{"drawn", prepared_.load()}, {"titles", catalogue_.Titles().size()}};
+        return {{"drawn", prepared_.load()}, {"titles", GetCatalogue().Titles().size()}};
     throw std::runtime_error("no such control");
 }
 

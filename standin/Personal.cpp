@@ -156,25 +156,27 @@ json::value DeleteFavourites(Call& call)
 
 json::value Favourites(Call& call)
 {
+    const std::size_t size = call.PageSize(call.Number("size"));
+    const std::size_t first = static_cast<std::size_t>(std::clamp<std::int64_t>(call.Number("page"), 0, 10000)) * size;
     return call.Look([&](const json::object& user) {
-        json::array all =
-            Newest(call, user.at("favourites").as_object(), "time", [&](const Title& title, const json::object&) {
-                json::object record{{"contentId", std::to_string(title.id)},
-                                    {"coverHorizontalUrl", records::Cover(call, title)},
-                                    {"coverVerticalUrl", records::Poster(call, title)},
-                                    {"id", title.id},
-                                    {"subType", title.kind},
-                                    {"title", title.name.In(call.language)},
-                                    {"type", title.Category()},
-                                    {"score", title.score}};
-                records::AddState(call, title, record);
-                return record;
-            });
-        const std::size_t size = call.PageSize(call.Number("size"));
-        const std::size_t page = static_cast<std::size_t>(std::clamp<std::int64_t>(call.Number("page"), 0, 10000));
-        const std::size_t first = std::min(all.size(), page * size);
+        std::size_t place = 0;
+        const json::array all = Newest(call, user.at("favourites").as_object(), "time",
+                                       [&](const Title& title, const json::object&) -> json::value {
+                                           if (const std::size_t here = place++; here < first || here >= first + size)
+                                               return nullptr; // nobody reads it
+                                           json::object record{{"contentId", std::to_string(title.id)},
+                                                               {"coverHorizontalUrl", records::Cover(call, title)},
+                                                               {"coverVerticalUrl", records::Poster(call, title)},
+                                                               {"id", title.id},
+                                                               {"subType", title.kind},
+                                                               {"title", title.name.In(call.language)},
+                                                               {"type", title.Category()},
+                                                               {"score", title.score}};
+                                           records::AddState(call, title, record);
+                                           return record;
+                                       });
         const std::size_t last = std::min(all.size(), first + size);
-        return json::object{{"content", json::array(all.begin() + first, all.begin() + last)},
+        return json::object{{"content", json::array(all.begin() + std::min(first, last), all.begin() + last)},
                             {"endFlag", last == all.size()},
                             {"totalElements", all.size()}};
     });

@@ -11,6 +11,12 @@ namespace {
 
 constexpr std::int64_t kDay = 24 * 3600 * 1000LL;
 
+std::string Picture(const Call& call, const Title& title, const std::string& name)
+{
+    const std::string copy = title.copy ? "." + std::to_string(title.copy) : "";
+    return call.Address("/pictures/" + title.key + "/" + name + copy + ".jpg");
+}
+
 } // namespace
 
 std::string Grouped(std::int64_t number)
@@ -30,17 +36,17 @@ bool IsReserved(Call& call, const Title& title)
 
 std::string Poster(const Call& call, const Title& title)
 {
-    return call.Address("/pictures/" + title.key + "/poster." + std::string(NameOf(call.language)) + ".jpg");
+    return Picture(call, title, "poster." + std::string(NameOf(call.language)));
 }
 
 std::string Cover(const Call& call, const Title& title)
 {
-    return call.Address("/pictures/" + title.key + "/wide.jpg");
+    return Picture(call, title, "wide");
 }
 
 std::string Banner(const Call& call, const Title& title)
 {
-    return call.Address("/pictures/" + title.key + "/banner.jpg");
+    return Picture(call, title, "banner");
 }
 
 std::string Jump(const Title& title)

@@ -96,6 +96,7 @@ Service::Service(const std::filesystem::path& folder, const std::filesystem::pat
                  const std::filesystem::path& data)
     : files_(folder / "files"),
       keys_(folder),
+      data_(data),
       catalogue_(data),
       store_(folder / "state.json"),
       pictures_(catalogue_, data, cache / "pictures"),

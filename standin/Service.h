@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <filesystem>
+#include <list>
 #include <span>
 #include <string>
 #include <thread>
@@ -81,7 +82,7 @@ public:
     Service(const std::filesystem::path& folder, const std::filesystem::path& cache, const std::filesystem::path& data);
 
     const Keys& GetKeys() const { return keys_; }
-    const Catalogue& GetCatalogue() const { return catalogue_; }
+    const Catalogue& GetCatalogue() const { return *shown_; }
     Store& GetStore() { return store_; }
     Films& GetFilms() { return films_; }
 
@@ -108,10 +109,14 @@ private:
     boost::json::value AnswerControl(const Request& request, const boost::json::value& body);
     std::uint64_t UserOf(const std::string& token);
     std::int64_t Clock() const; // as it tells and judges the time of requests
+    void ShowTitles(std::size_t count);
 
     std::filesystem::path files_;
     Keys keys_;
+    std::filesystem::path data_;
     Catalogue catalogue_;
+    std::list<Catalogue> larger_; // those that were wished for; a request may still read one
+    std::atomic<const Catalogue*> shown_ = &catalogue_;
     Store store_;
     Pictures pictures_;
     Films films_;

@@ -181,6 +181,39 @@ TEST_CASE("a picture whose cards are gone is not fetched")
     CHECK(poster.TimesAsked() == 0);
 }
 
+TEST_CASE("what the viewer looks at is fetched first, wherever they scroll")
+{
+    constexpr int kPictures = 60;
+    constexpr int kAtOnce = 6;
+    constexpr int kInView = 6;
+    Road::Get().ClearWeather();
+    Road::Get().Weather(R"({"path":"/files/row*","delay":100})");
+    std::vector<Poster> posters;
+    for (int i = 0; i < kPictures; ++i)
+        posters.emplace_back("row" + std::to_string(i) + ".jpg");
+    std::atomic<int> told = 0;
+    std::atomic<int> first_in_view = 40;
+    Road::OnUi([&] {
+        for (int i = 0; i < kPictures; ++i)
+            GetPictureLoader().Load(
+                posters[i].url, PictureCachePath(posters[i].url), [&](bool) { ++told; },
+                [&, i] {
+                    return std::max({0, first_in_view - i, i - first_in_view - kInView + 1});
+                });
+    });
+    WaitFor([&] { return told >= kAtOnce + kInView; });
+    first_in_view = 10; // back to what was asked for long ago
+    WaitFor([&] { return told == kPictures; });
+
+    std::map<std::string, int> order;
+    for (const json::value& request : Road::Get().Noted(""))
+        order.emplace(request.at("path").as_string(), static_cast<int>(order.size()));
+    for (int i = 0; i < kInView; ++i) {
+        CHECK(order.at(posters[40 + i].path) < kAtOnce + kInView);
+        CHECK(order.at(posters[10 + i].path) < 2 * kAtOnce + 2 * kInView + kAtOnce);
+    }
+}
+
 TEST_CASE("files come whole or not at all")
 {
     const Poster file("text.srt");

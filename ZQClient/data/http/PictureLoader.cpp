@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <limits>
 
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/pingback/Pingback.h"
@@ -24,7 +25,6 @@ constexpr int kTries = 6;
 constexpr int kTriesOfRefused = 2;
 constexpr auto kBeforeNextTry = 100ms;
 constexpr std::uint64_t kRest = 30'000;   // milliseconds
-constexpr std::uint64_t kOneLook = 250;
 constexpr std::uint64_t kSlowTry = 2'500; // no other follows it at once: that would hold up the others
 
 void ReportFailure(const std::string& url)
@@ -65,7 +65,21 @@ std::wstring PictureCachePath(const std::string& url, const std::string& size_ma
     return (folder.empty() ? FileSystem::get_album_cache_dir() : folder) + utility::string::s2ws(name);
 }
 
-void PictureLoader::Load(const std::string& url, const std::wstring& path, Callback callback)
+bool PictureLoader::Picture::IsForgotten() const
+{
+    return std::ranges::all_of(waiting, [](const Wish& wish) { return nbase::IsExpired(wish.callback); });
+}
+
+int PictureLoader::Picture::GetDistance() const
+{
+    int nearest = std::numeric_limits<int>::max();
+    for (const Wish& wish : waiting)
+        if (!nbase::IsExpired(wish.callback))
+            nearest = std::min(nearest, wish.distance ? wish.distance() : 0);
+    return nearest;
+}
+
+void PictureLoader::Load(const std::string& url, const std::wstring& path, Callback callback, Distance distance)
 {
     if (url.empty() || path.empty())
         return callback(false);
@@ -75,8 +89,7 @@ void PictureLoader::Load(const std::string& url, const std::wstring& path, Callb
         return callback(false);
 
     const auto [picture, is_new] = wanted_.try_emplace(path, Picture{url});
-    picture->second.asked_at = utility::time::GetTickCountInMS();
-    picture->second.waiting.push_back(std::move(callback));
+    picture->second.waiting.push_back({std::move(callback), std::move(distance)});
     if (!is_new)
         return;
     if (missing_.contains(path))
@@ -130,17 +143,14 @@ bool PictureLoader::IsResting(const std::wstring& path) const
 
 void PictureLoader::FetchNext()
 {
+    std::erase_if(
+        queue_, [this](const std::wstring& path) { return wanted_.at(path).IsForgotten() && wanted_.erase(path) > 0; });
     while (fetching_ < kAtOnce && !queue_.empty()) {
-        // Who scrolls on looks at what was asked for last, and there in the order of the cards.
-        const auto next = std::ranges::max_element(
-            queue_, {}, [this](const std::wstring& queued) { return wanted_.at(queued).asked_at / kOneLook; });
+        const auto next =
+            std::ranges::min_element(queue_, {}, [this](const auto& path) { return wanted_.at(path).GetDistance(); });
         const std::wstring path = *next;
         queue_.erase(next);
         Picture& picture = wanted_.at(path);
-        if (std::ranges::all_of(picture.waiting, [](const Callback& callback) { return nbase::IsExpired(callback); })) {
-            wanted_.erase(path);
-            continue;
-        }
         picture.try_began = utility::time::GetTickCountInMS();
         ++fetching_;
         CDataCenter::GetInstance().DownloadPosterImage(
@@ -177,8 +187,8 @@ void PictureLoader::Finish(const std::wstring& path, bool ok)
         sources_.try_emplace(path, Source{wanted_.at(path).url});
         missing_.erase(path);
     }
-    const std::vector<Callback> waiting = std::move(wanted_.at(path).waiting);
+    const std::vector<Wish> waiting = std::move(wanted_.at(path).waiting);
     wanted_.erase(path); // a callback may ask for it again
-    for (const Callback& callback : waiting)
-        callback(ok);
+    for (const Wish& wish : waiting)
+        wish.callback(ok);
 }

@@ -20,23 +20,34 @@
 class PictureLoader {
 public:
     using Callback = std::function<void(bool ok)>;
+    // How far from the viewer's eye the picture will be, in pixels: 0 in view. It is asked each time that a picture is
+    // chosen to be fetched, because the viewer scrolls on meanwhile.
+    using Distance = std::function<int()>;
 
     // Calls back once: before it returns when this run has had the file already, else later. A picture is tried six
     // times, and once each time when it has been missing before: who still wants it asks again (CWantedPicture does).
-    // It is not fetched when the owners of all its callbacks are gone.
-    void Load(const std::string& url, const std::wstring& path, Callback callback);
+    // It is not fetched when the owners of all its callbacks are gone. The nearest comes first, and of several that are
+    // equally near the one that was asked for first.
+    void Load(const std::string& url, const std::wstring& path, Callback callback, Distance distance = {});
     // For a file of this loader's that does not decode: drops it, and fetches it again unless it has just done so.
     void Replace(const std::wstring& path, Callback callback);
     // What came was no picture: for a while it is refused at once.
     bool IsResting(const std::wstring& path) const;
 
 private:
+    struct Wish {
+        Callback callback;
+        Distance distance;
+    };
+
     struct Picture {
         std::string url;
-        std::vector<Callback> waiting;
+        std::vector<Wish> waiting;
         int failures = 0;
         std::uint64_t try_began = 0;
-        std::uint64_t asked_at = 0; // last
+
+        bool IsForgotten() const;
+        int GetDistance() const;
     };
 
     struct Source { // of a file that has been handed out

@@ -153,12 +153,14 @@ void CAlbumBox::SetPos(ui::UiRect rect)
 void CAlbumBox::HandlePosterImage()
 {
     if (!HasPoster())
-        wanted_poster_.Load(album_.imageUrl + GetPosterUrlSuffix(),
-                            PictureCachePath(album_.imageUrl, GetPosterCacheSuffix(), GetPosterFolder()),
-                            [this, url = album_.imageUrl](const std::wstring& path) {
-                                shown_poster_ = url;
-                                ShowPoster(path);
-                            });
+        wanted_poster_.Load(
+            album_.imageUrl + GetPosterUrlSuffix(),
+            PictureCachePath(album_.imageUrl, GetPosterCacheSuffix(), GetPosterFolder()),
+            [this, url = album_.imageUrl](const std::wstring& path) {
+                shown_poster_ = url;
+                ShowPoster(path);
+            },
+            [this] { return DistanceFromView(*this); });
 }
 
 std::string CAlbumBox::GetPosterUrlSuffix() const

@@ -2,6 +2,7 @@
 
 #include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/ui/cards/BannerBox.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/Window.h"
 
 bool CBannerAlbumBox::CustomInit()
@@ -79,9 +80,11 @@ void CBannerAlbumBox::HandlePosterImage()
 {
     if (is_poster_shown_ || !IsBuilt())
         return;
-    wanted_poster_.Load(GetBannerPictureUrl(item_.coverUrl), PictureCachePath(item_.coverUrl),
-                        [this](const std::wstring& path) {
-                            poster_->SetBkImage(path);
-                            is_poster_shown_ = true;
-                        });
+    wanted_poster_.Load(
+        GetBannerPictureUrl(item_.coverUrl), PictureCachePath(item_.coverUrl),
+        [this](const std::wstring& path) {
+            poster_->SetBkImage(path);
+            is_poster_shown_ = true;
+        },
+        [this] { return DistanceFromView(*this); });
 }

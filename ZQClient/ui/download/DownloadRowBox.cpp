@@ -4,6 +4,7 @@
 
 #include "ZQClient/core/Language.h"
 #include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "uikit/core/TextUtil.h"
 #include "utility/String.h"
 
@@ -41,10 +42,11 @@ bool CDownloadRowBox::BuildRow(const std::wstring& file, int height, std::initia
 
 void CDownloadRowBox::HandlePosterImage(const std::string& url)
 {
-    wanted_poster_.Load(url, PictureCachePath(url), [this](const std::wstring& path) {
+    const auto show = [this](const std::wstring& path) {
         if (auto* poster = FindSubControl<ui::ButtonBox>(L"poster"))
             poster->SetBkImage(path);
         if (ui::Control* placeholder = FindSubControl(L"default_poster_image"))
             placeholder->SetVisible(false);
-    });
+    };
+    wanted_poster_.Load(url, PictureCachePath(url), show, [this] { return DistanceFromView(*this); });
 }

@@ -3,24 +3,25 @@
 #include <algorithm>
 #include <chrono>
 
-#include "ZQClient/data/http/PictureLoader.h"
 #include "platform/nbase/WorkerThreads.h"
 #include "utility/Time.h"
 
 using namespace std::chrono_literals;
 
-void CWantedPicture::Load(const std::string& url, const std::wstring& path, ShowPicture show)
+void CWantedPicture::Load(const std::string& url, const std::wstring& path, ShowPicture show,
+                          PictureLoader::Distance distance)
 {
     if (url.empty() || path.empty() || path == path_)
         return;
     Forget();
     path_ = path;
+    distance_ = distance ? wish_.ToWeakCallback(std::move(distance)) : PictureLoader::Distance();
     Ask(url, show, utility::time::GetTickCountInMS());
 }
 
 void CWantedPicture::Ask(const std::string& url, const ShowPicture& show, std::uint64_t first_asked)
 {
-    GetPictureLoader().Load(url, path_, wish_.ToWeakCallback([=, this](bool ok) {
+    const auto on_answer = [=, this](bool ok) {
         if (!ok && !GetPictureLoader().IsResting(path_)) { // the longer it is missing, the later the next try
             const std::chrono::milliseconds missing(utility::time::GetTickCountInMS() - first_asked);
             nbase::PostDelayedTaskToThread(uthread::UI,
@@ -31,7 +32,8 @@ void CWantedPicture::Ask(const std::string& url, const ShowPicture& show, std::u
         const std::wstring path = std::exchange(path_, {});
         if (ok)
             show(path);
-    }));
+    };
+    GetPictureLoader().Load(url, path_, wish_.ToWeakCallback(on_answer), distance_);
 }
 
 void CWantedPicture::Forget()

@@ -2,6 +2,8 @@
 
 #include <glog/logging.h>
 
+#include <algorithm>
+#include <limits>
 #include <set>
 
 #include "platform/window/Window.h"
@@ -80,6 +82,16 @@ ui::UiRect GetScreenRect(const ui::Control& control)
     const POINT origin = platform::ClientToScreen(control.GetWindow()->GetHWND(), {-scrolled.x, -scrolled.y});
     place.Offset(origin.x, origin.y);
     return place;
+}
+
+int DistanceFromView(const ui::Control& control)
+{
+    const ui::Window* window = control.GetWindow();
+    if (!window || !control.IsVisible() || !platform::IsWindowVisible(window->GetHWND()))
+        return std::numeric_limits<int>::max();
+    const ui::CSize view = window->GetWindowPos(true).GetSize();
+    const ui::UiRect place = control.GetPosWithScrollOffset();
+    return std::max({0, place.left - view.cx, -place.right}) + std::max({0, place.top - view.cy, -place.bottom});
 }
 
 bool IsMouseOver(const ui::Control& control)

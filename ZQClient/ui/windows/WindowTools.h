@@ -34,6 +34,9 @@ HWND GetFamilyHead(HWND window);
 // Where a window is on the screen without its shadow, and where a control is.
 ui::UiRect GetContentRect(HWND window);
 ui::UiRect GetScreenRect(const ui::Control& control);
+// How many pixels lie between a control and what its window shows; more than any list is long when the viewer sees none
+// of it.
+int DistanceFromView(const ui::Control& control);
 
 // True while the mouse is over the window; its edges count.
 bool IsMouseOverWindow(HWND window);

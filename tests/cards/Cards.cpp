@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <boost/json.hpp>
+
 #include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/ui/cards/BannerAlbumBox.h"
 #include "ZQClient/ui/cards/BannerBox.h"
@@ -13,6 +15,7 @@
 #include "ZQClient/ui/cards/HCacheBlockCardBox.h"
 #include "ZQClient/ui/cards/HCacheSubscribeCardBox.h"
 #include "ZQClient/ui/cards/SubscribeAlbumBox.h"
+#include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/cards/CardPage.h"
 
 namespace {
@@ -389,6 +392,51 @@ TEST_CASE("A banner's texts can be read on a white picture, however long they ar
             constexpr std::uint32_t kLightest = 0x68; // that leaves the text a contrast of 4.5
             CHECK((page.screen.ColorAt(text.right + 1, text.GetCenter().y) & 0xFF) <= kLightest);
         }
+    });
+}
+
+TEST_CASE("On a slow line the posters in view come before those that were passed")
+{
+    CardPage::Run([](CardPage& page) {
+        page.service.Control("POST", "weather", R"({"path": "/pictures/*", "delay": 400})");
+        const std::string pictures = "https://" + page.service.Host() + "/pictures/lantern-tide/poster.en.";
+        auto& list = static_cast<ui::ScrollableBox&>(*page.list);
+        CCardGridBox* grid = CCardGridBox::AddTo(list, [&](ui::Box& row, std::size_t index) {
+            auto* card = AddTo<CAlbumBox>(&row);
+            channel::AlbumStruct album;
+            album.id = index + 1;
+            album.imageUrl = pictures + std::to_string(index) + ".jpg";
+            card->SetAlbumData(album);
+            return card;
+        });
+        grid->SetCardCount(1000);
+        grid->SetGrid(7, {200, 276}); // rows are 300 apart
+        page.Layout();
+        const auto scroll = [&](int from, int to) {
+            for (int position = from; position != to; position += from < to ? 100 : -100) {
+                list.SetScrollPosY(position);
+                desktop::RunFor(10);
+            }
+        };
+        scroll(0, 3000);
+        scroll(3000, 2400); // a little back, to cards that have been waiting for a while
+        const auto count_fetched = [&] {
+            const std::string notes = page.service.Control("GET", "requests?path=/pictures/*");
+            return boost::json::parse(notes).as_array().size();
+        };
+        const std::size_t before = count_fetched();
+        std::size_t in_view = 0;
+        CHECK(desktop::WaitUntil([&] {
+            in_view = 0;
+            return std::ranges::all_of(grid->GetCards(), [&](CAlbumBox* card) {
+                const bool is_seen = DistanceFromView(*card) == 0;
+                in_view += is_seen;
+                return !is_seen || !card->FindSubControl(L"poster")->GetBkImage().empty();
+            });
+        }));
+        constexpr std::size_t kOnTheirWay = 12; // then, and until the last one has come
+        CHECK(in_view >= 21);
+        CHECK(count_fetched() - before <= in_view + kOnTheirWay);
     });
 }
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <iterator>
 #include <set>
 #include <thread>
 
@@ -19,9 +21,13 @@ void Keep(Viewer& viewer, const std::string& list, int out, int coming = 0)
     REQUIRE(viewer.service.Control("keep", boost::json::serialize(wish)) == std::to_string(out + coming));
 }
 
+// Those near the view: of a long list only they are there.
 std::vector<desktop::Element> Cards(Viewer& viewer, const std::string& list)
 {
-    return viewer.reader.FindNow(list).Children();
+    std::vector<desktop::Element> cards;
+    for (const desktop::Element& row : viewer.reader.FindNow(list).Children())
+        std::ranges::copy(row.Children(), std::back_inserter(cards));
+    return cards;
 }
 
 bool Holds(Viewer& viewer, const std::string& list, std::size_t count)
@@ -102,9 +108,8 @@ TEST_CASE("Favourites are deleted while the service fails once")
     CHECK_FALSE(viewer.reader.Find("net_refresh", 0));
 
     // The service has the same, and outside the edit mode a click plays.
-    const desktop::Element old_card = Cards(viewer, kFavourites).at(0);
     Use(viewer, "main_refresh_btn");
-    REQUIRE(WaitUntil([&] { return !old_card.Has("showing"); }, kPatience));
+    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, asked + 2));
     REQUIRE(Goes(viewer, "tip")); // the loading toast
     CHECK(Cards(viewer, kFavourites).size() == 3);
     ClickCard(viewer, kFavourites, 1);
@@ -165,17 +170,21 @@ TEST_CASE("Favourites come page by page, and a page that fails leaves the others
     Keep(viewer, "favourites", 70);
     Client client;
     OpenModule(viewer, "collect");
-    REQUIRE(Holds(viewer, kFavourites, 60));
+    REQUIRE(WaitUntil([&] { return !Cards(viewer, kFavourites).empty(); }, kPatience));
     const RECT place = Cards(viewer, kFavourites).at(0).Place();
     viewer.service.Spoil(std::string(R"({"code": "A0404", "path": ")") + kFindFavourites + "\", \"times\": 1}");
+    const int first_page = viewer.service.CountRequests(kFindFavourites);
     CHECK(WaitUntil(
         [&] {
             viewer.screen.Wheel({place.left + 40, place.top + 40}, -10);
-            const std::size_t count = Cards(viewer, kFavourites).size();
-            REQUIRE(count >= 60);
-            return count == 70;
+            REQUIRE(!Cards(viewer, kFavourites).empty());
+            return viewer.service.CountRequests(kFindFavourites) == first_page + 2;
         },
         60000));
+    Use(viewer, "edit");
+    Use(viewer, "select_all");
+    CHECK(Says(viewer, "delete", "(70)"));
+    Use(viewer, "edit_cancel");
 
     // With a film the service is asked who watches, unless it was just asked, and last what that viewer follows. It is
     // nobody new.
@@ -185,8 +194,8 @@ TEST_CASE("Favourites come page by page, and a page that fails leaves the others
     const int questions = viewer.service.CountRequests(last_question);
     viewer.screen.Wheel({place.left + 40, place.top + 40}, -100);
     const int bottom = platform::GetWindowRect(viewer.MainWindow()).bottom;
-    REQUIRE(WaitUntil([&] { return Cards(viewer, kFavourites).at(69).Place().bottom < bottom; }));
-    ClickCard(viewer, kFavourites, 69);
+    REQUIRE(WaitUntil([&] { return Cards(viewer, kFavourites).back().Place().bottom < bottom; }));
+    ClickCard(viewer, kFavourites, Cards(viewer, kFavourites).size() - 1);
     CHECK(viewer.service.WaitForRequest(last_question, questions + 1, 60000));
     CHECK(viewer.service.CountRequests(kFindFavourites) == lists);
 }
@@ -201,30 +210,35 @@ TEST_CASE("All favourites can be reached, and the viewer finds the same place af
     OpenModule(viewer, "collect");
     REQUIRE(WaitUntil([&] { return Cards(viewer, kFavourites).size() > 8; }, kPatience));
     const RECT place = Cards(viewer, kFavourites).at(0).Place();
+    std::set<std::string> titles;
     const auto scroll_to = [&](std::size_t count) {
         return WaitUntil(
             [&] {
-                viewer.screen.Wheel({place.left + 40, place.top + 40}, -10);
-                return Cards(viewer, kFavourites).size() >= count;
+                viewer.screen.Wheel({place.left + 40, place.top + 40}, -2);
+                for (const desktop::Element& title : viewer.reader.FindNow(kFavourites).FindAll("title"))
+                    titles.insert(title.Text());
+                return titles.size() >= count;
             },
             60000);
     };
     REQUIRE(scroll_to(40));
     Keep(viewer, "favourites", 90); // on another device some of the first have gone
     REQUIRE(scroll_to(90));
-    std::set<std::string> titles;
-    for (const desktop::Element& card : Cards(viewer, kFavourites))
-        titles.insert(card.FindAll("title").at(0).Text());
-    CHECK(titles.size() == 90);
 
-    const auto top = [&] { return Cards(viewer, kFavourites).at(0).Place().top; };
-    const int before = top();
+    const auto seen = [&] {
+        for (const desktop::Element& card : Cards(viewer, kFavourites))
+            if (card.Has("showing"))
+                return card.FindAll("title").at(0).Text() + " at " + std::to_string(card.Place().top);
+        return std::string();
+    };
+    const std::string before = seen();
     Use(viewer, "subscribe");
     const int asked = viewer.service.CountRequests(kFindFavourites);
     viewer.service.Spoil(std::string(R"({"code": "B0001", "path": ")") + kFindFavourites + "\", \"times\": 1}");
     Use(viewer, "collect");
-    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, asked + 13, kPatience)); // one page twice
-    CHECK_FALSE(WaitUntil([&] { return Cards(viewer, kFavourites).size() != 90 || top() != before; }, 2000));
+    REQUIRE(viewer.service.WaitForRequest(kFindFavourites, asked + 2, kPatience));
+    CHECK_FALSE(WaitUntil([&] { return seen() != before; }, 2000));
+    CHECK(viewer.service.CountRequests(kFindFavourites) == asked + 2);
 }
 
 TEST_CASE("A service that tells another total on each page is not asked for the favourites for ever")
@@ -256,14 +270,18 @@ TEST_CASE("A service that tells another total on each page is not asked for the 
     Client client;
     viewer.service.Spoil(boost::json::serialize(rules));
     OpenModule(viewer, "collect");
-    REQUIRE(Holds(viewer, kFavourites, 60));
+    REQUIRE(WaitUntil([&] { return !Cards(viewer, kFavourites).empty(); }, kPatience));
     const RECT place = Cards(viewer, kFavourites).at(0).Place();
     CHECK(WaitUntil(
         [&] {
             viewer.screen.Wheel({place.left + 40, place.top + 40}, -10);
-            return Cards(viewer, kFavourites).size() == 120;
+            return viewer.service.CountRequests(kFindFavourites) >= 4;
         },
         60000));
+    Use(viewer, "edit");
+    Use(viewer, "select_all");
+    CHECK(Says(viewer, "delete", "(120)"));
+    viewer.screen.Wheel({place.left + 40, place.top + 40}, -10);
     CHECK(viewer.service.CountRequests(kFindFavourites) == 4); // the second total looked like a loss
 }
 
@@ -343,7 +361,8 @@ TEST_CASE("A title that has come out changes its tab while the viewer looks at t
             return Cards(viewer, "not_launched_container").size() == 1;
         },
         120000)); // the list counts as new for a minute
-    CHECK(Cards(viewer, kLaunched).size() == 1);
+    // No click counts at first in what has changed by itself.
+    CHECK(WaitUntil([&] { return viewer.Click("launched") && Cards(viewer, kLaunched).size() == 1; }, kPatience));
 }
 
 TEST_CASE("The button of the history leads there from the downloads")

@@ -52,6 +52,8 @@ struct CollectAlbumStruct {
     std::string title;
     int type = -1;
     double score = -1.0;
+
+    bool operator==(const CollectAlbumStruct&) const = default;
 };
 
 struct CollectPageStruct {

@@ -21,6 +21,8 @@ struct SubscribeAlbumStruct {
     CornerInfoMap cornerInfoList;
     int status = 0; // 1 launched, 0 not yet
     double score = -1.0;
+
+    bool operator==(const SubscribeAlbumStruct&) const = default;
 };
 
 namespace subscribe_parser {

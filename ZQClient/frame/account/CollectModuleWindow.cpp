@@ -1,5 +1,8 @@
 #include "ZQClient/frame/account/CollectModuleWindow.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
@@ -15,12 +18,21 @@ void RequestCollectData(const std::string& token, int page, CPageLoad::Answer on
     CDataCenter::GetInstance().RequestFavoritesFindNew(token, {.page = page, .size = 60}, std::move(on_answer));
 }
 
+std::pair<std::string, int> KeyOf(const channel::CollectAlbumStruct& favourite)
+{
+    return {favourite.contentId, favourite.type};
+}
+
 } // namespace
 
 void CCollectModuleWindow::InitWindow()
 {
-    if (!grid_.Bind(GetRoot(), L"client", L"collect_card_container") || !InitModule())
+    const auto fill = [this](CCollectModuleAlbumBox& card, std::size_t index) {
+        card.SetCollectAlbumData(favourites_.entries[index]);
+    };
+    if (!grid_.Bind<CCollectModuleAlbumBox>(GetRoot(), L"client", L"collect_card_container", fill) || !InitModule())
         return;
+    grid_.on_ticked = [this](int count) { owner_->SetDeleteCount(count); };
     WhenEndMayBeNear(grid_.GetList(), [this] { LoadNextPage(); });
     WhenAnnounced(*this, EVENT_ID_FAVOURITE_CHANGED, [this] { Refresh(false, false); }); // beside a film
 }
@@ -32,21 +44,47 @@ LRESULT CCollectModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam,
     return CServiceModuleWindow::OnSize(message, wParam, lParam, handled);
 }
 
-// ---- Loading
+// ---- What the service has
 
 // False when some of those before this page have gone meanwhile: then it leaves out as many.
 bool CCollectModuleWindow::Favourites::Add(const channel::CollectPageStruct& page)
 {
-    const bool have_gone = count > 0 && page.totalElements < total;
-    total = std::min(total, page.totalElements);
-    if (have_gone)
+    if (count == 0)
+        page_size = std::max<std::size_t>(page.content.size(), 1);
+    else if (page.totalElements < total)
         return false;
+    total = std::min(total, page.totalElements);
     has_more = !page.endFlag && !page.content.empty();
-    CPages::Add(page.content, [](const channel::CollectAlbumStruct& favourite) {
-        return std::pair(favourite.contentId, favourite.type);
-    });
+    CPages::Add(page.content, KeyOf);
     return true;
 }
+
+// Behind what has come lies what was there. When all that is as many more or fewer as the service says, nothing else
+// has changed, and need not be asked for again.
+bool CCollectModuleWindow::Favourites::GoOnWith(const Favourites& known)
+{
+    if (entries.empty())
+        return false;
+    const auto last = std::ranges::find(known.entries, KeyOf(entries.back()), KeyOf);
+    if (last == known.entries.end())
+        return false;
+    Favourites all = *this;
+    all.CPages::Add({last + 1, known.entries.end()}, KeyOf);
+    if (total - known.total != static_cast<int>(all.entries.size()) - static_cast<int>(known.entries.size()))
+        return false;
+    entries = std::move(all.entries);
+    has_more = has_more && known.has_more;
+    FindNextPage();
+    return true;
+}
+
+// Those that came and went have moved the pages.
+void CCollectModuleWindow::Favourites::FindNextPage()
+{
+    count = static_cast<int>(entries.size() / page_size);
+}
+
+// ---- Loading
 
 // After that only a further loss counts: a service may tell another total on each page.
 void CCollectModuleWindow::StartAnew(int known_total)
@@ -55,9 +93,11 @@ void CCollectModuleWindow::StartAnew(int known_total)
     coming_.total = known_total;
 }
 
+// Who asks for news gets the first page, and all others anew when they scroll there.
 void CCollectModuleWindow::Refresh(bool with_loading_toast, bool with_result_toast)
 {
     coming_ = {};
+    wants_news_ = with_result_toast;
     CServiceModuleWindow::Refresh(with_loading_toast, with_result_toast);
 }
 
@@ -72,13 +112,15 @@ bool CCollectModuleWindow::Fill(const std::string& answer)
     if (!page)
         return false;
     if (!coming_.Add(*page))
-        StartAnew(coming_.total);
-    if (coming_.count == 0 || coming_.CountMissing(favourites_.entries.size(), grid_.GetList()) > 0)
+        return StartAnew(page->totalElements), load_.AskOn(), true;
+    if (!wants_news_ && !coming_.GoOnWith(favourites_) &&
+        coming_.CountMissing(favourites_.entries.size(), grid_.GetList()) > 0)
         return load_.AskOn(), true;
     grid_.ArrangeCards(GetWindowPos().GetWidth());
-    Clear();
-    favourites_ = std::exchange(coming_, {});
-    AddCards(0);
+    if (wants_news_)
+        grid_.GetList().SetScrollPosY(0);
+    const Favourites before = std::exchange(favourites_, std::exchange(coming_, {}));
+    grid_.ShowChange(before.entries, favourites_.entries);
     return true;
 }
 
@@ -91,31 +133,19 @@ void CCollectModuleWindow::LoadNextPage()
         RequestCollectData(GetViewerToken(), favourites_.count, std::move(then));
     };
     const auto show = [this](const channel::CollectPageStruct& page) {
-        const std::size_t first = favourites_.entries.size();
+        const std::size_t before = favourites_.entries.size();
         if (favourites_.Add(page))
-            return AddCards(first);
+            return grid_.SetCount(favourites_.entries.size(), before);
         Refresh(false, false);
-        StartAnew(favourites_.total);
+        StartAnew(page.totalElements);
     };
     load_.Start({.ask = ask, .show = WhatIsReadBy(ParseCollectFind, show), .fail = [this] { ShowFailureToast(); }});
-}
-
-void CCollectModuleWindow::AddCards(std::size_t first)
-{
-    for (std::size_t i = first; i < favourites_.entries.size(); ++i) {
-        auto* card = grid_.Add<CCollectModuleAlbumBox>();
-        card->SetCollectAlbumData(favourites_.entries[i]);
-        card->SetEditMode(is_editing_);
-        card->on_ticked = [this](bool is_ticked) {
-            is_ticked ? owner_->OnCollectItemSelected() : owner_->OnCollectItemUnselected();
-        };
-    }
 }
 
 void CCollectModuleWindow::Clear()
 {
     favourites_ = {};
-    grid_.Clear();
+    grid_.SetCount(0, 0);
 }
 
 void CCollectModuleWindow::ShowContent()
@@ -129,7 +159,6 @@ void CCollectModuleWindow::ShowContent()
 
 void CCollectModuleWindow::SetEditMode(bool on)
 {
-    is_editing_ = on;
     if (IsBuilt())
         grid_.SetEditMode(on);
 }
@@ -137,8 +166,8 @@ void CCollectModuleWindow::SetEditMode(bool on)
 void CCollectModuleWindow::DeleteSelected()
 {
     channel::CollectDeleteRequest request;
-    for (const CCollectModuleAlbumBox* card : grid_.GetCards<CCollectModuleAlbumBox>(true))
-        request.deleteFavorites.push_back(card->GetKey());
+    for (const channel::CollectAlbumStruct& favourite : grid_.GetTicked(favourites_.entries))
+        request.deleteFavorites.push_back({favourite.contentId, favourite.type});
     if (request.deleteFavorites.empty() || !IsViewerSignedIn())
         return;
     owner_->SetDeleting(true);
@@ -154,8 +183,10 @@ void CCollectModuleWindow::OnDeletionEnded(CModuleGrid::Deletion deletion)
         return Refresh(false, false);
     if (deletion == CModuleGrid::Deletion::Failed)
         return ShowFailureToast();
+    favourites_.total -= static_cast<int>(grid_.RemoveLeaving(favourites_.entries));
+    favourites_.FindNextPage();
     owner_->ShowDelSuccessToast();
     ShowContent();
-    if (favourites_.has_more) // the service's pages have shifted: the next one would leave some out
+    if (IsEmpty() && favourites_.has_more)
         Refresh(false, false);
 }

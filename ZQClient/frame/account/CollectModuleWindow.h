@@ -1,13 +1,15 @@
 #pragma once
 
 #include <climits>
+#include <cstddef>
 
 #include "ZQClient/data/channel/CollectStruct.h"
 #include "ZQClient/frame/account/ModuleGrid.h"
 #include "ZQClient/frame/account/ServiceModuleWindow.h"
 #include "ZQClient/frame/browse/PagedList.h"
 
-// The viewer's favourites, sixty more each time the list is scrolled to its end. The personal centre has its tools.
+// The viewer's favourites, sixty more each time the list is scrolled to its end. Who comes back costs one question,
+// however many there are. The personal centre has the list's tools.
 class CCollectModuleWindow : public CServiceModuleWindow {
 public:
     using CServiceModuleWindow::CServiceModuleWindow;
@@ -33,16 +35,19 @@ protected:
 private:
     struct Favourites : CPages<channel::CollectAlbumStruct> {
         int total = INT_MAX; // in all pages, the least that one of them has said
+        std::size_t page_size = 1;
+
         bool Add(const channel::CollectPageStruct& page);
+        bool GoOnWith(const Favourites& known);
+        void FindNextPage();
     };
 
     void StartAnew(int known_total);
     void LoadNextPage();
-    void AddCards(std::size_t first); // for that favourite and all after it
     void OnDeletionEnded(CModuleGrid::Deletion deletion);
 
-    CModuleGrid grid_{"收藏", CModuleGrid::kTickCardRatio, 32};
+    CModuleGrid grid_{"收藏", CModuleGrid::kTickCardRatio};
     Favourites favourites_;
     Favourites coming_; // until there are enough to take their place
-    bool is_editing_ = false;
+    bool wants_news_ = false;
 };

@@ -21,8 +21,7 @@ public:
     void Leave() { SetEditing(false); }
     bool IsEditing() const { return edit_box_->IsOwnVisible(); }
 
-    int GetCount() const { return count_; } // of the ticked cards
-    void SetCount(int count);
+    void SetCount(int count);        // of the ticked cards
     void SetDeleting(bool deleting); // "Delete" rests meanwhile
 
 private:

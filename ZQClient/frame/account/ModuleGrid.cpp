@@ -5,42 +5,73 @@
 namespace {
 
 constexpr CardColumns kColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}};
-constexpr int kGap = 16;
+constexpr int kAroundCards = 32;
+constexpr int kBesideCards = 48; // for the scroll bar
+constexpr int kUnderCards = 24;
 
 } // namespace
 
-bool CModuleGrid::Bind(ui::Box* skin, const wchar_t* list, const wchar_t* tiles)
+bool CModuleGrid::Bind(ui::Box* skin, const wchar_t* list, const wchar_t* cards, const AddCard& add_card)
 {
-    return FindParts(skin, {{list, list_}, {tiles, tiles_}});
+    if (!FindParts(skin, {{list, list_}}))
+        return false;
+    const auto make = [=, this](ui::Box& row, std::size_t index) { return MakeCard(add_card, row, index); };
+    cards_ = CCardGridBox::AddTo(*list_, make, row_gap_);
+    cards_->SetName(cards);
+    cards_->SetMargin({0, 0, kBesideCards, kUnderCards - row_gap_});
+    return true;
 }
 
-void CModuleGrid::Adopt(CModuleAlbumBox* card)
+CAlbumBox* CModuleGrid::MakeCard(const AddCard& add_card, ui::Box& row, std::size_t index)
 {
+    CModuleAlbumBox* card = add_card(row, index);
     card->SetSourcePage("个人主页");
     card->SetSourceChannel(page_name_);
-    card->SetSourceLocation(tiles_->GetCount());
-    tiles_->Add(card);
-    if (card_size_.cx > 0)
-        card->SetItemSize(card_size_);
+    card->SetSourceLocation(static_cast<int>(index));
+    ShowMarks(*card);
+    if (auto* tickable = dynamic_cast<CTickAlbumBox*>(card))
+        tickable->on_ticked = [this, index](bool is_ticked) {
+            marks_[index].is_ticked = is_ticked;
+            on_ticked(static_cast<int>(std::ranges::count(marks_, true, &Mark::is_ticked)));
+        };
+    return card;
 }
 
-void CModuleGrid::Clear()
+void CModuleGrid::ShowMarks(CAlbumBox& card) const
 {
-    these_cards_.Cancel();
-    tiles_->RemoveAll();
+    const Mark& mark = marks_[static_cast<std::size_t>(card.GetSourceLocation())];
+    if (auto* tickable = dynamic_cast<CTickAlbumBox*>(&card)) {
+        tickable->SetEditMode(is_editing_);
+        if (mark.is_ticked)
+            tickable->Tick();
+    }
+    card.ShowLeaving(mark.is_leaving);
+}
+
+void CModuleGrid::ShowAllMarks() const
+{
+    for (CAlbumBox* card : cards_->GetCards())
+        ShowMarks(*card);
+}
+
+void CModuleGrid::SetCount(std::size_t count, std::size_t same)
+{
+    if (same < marks_.size())
+        these_cards_.Cancel();
+    marks_.resize(same);
+    marks_.resize(count);
+    cards_->SetCardCount(count, same);
 }
 
 void CModuleGrid::ArrangeCards(int width)
 {
     const int columns = CountColumns(kColumns, width);
-    const ui::CSize size = FitCard(width - spare_, columns, kGap, ratio_);
-    if (size.cx == 0)
+    const ui::CSize size = FitCard(width - kAroundCards, columns, CHCategoryCardBox::kGap, ratio_);
+    if (size.cx == 0 || (size == card_size_ && std::cmp_equal(columns, cards_->GetColumns())))
         return;
     place_.Remember(*list_);
     card_size_ = size;
-    tiles_->SetAttribute(L"columns", std::to_wstring(columns));
-    for (ui::Control* card : tiles_->GetItems())
-        static_cast<CModuleAlbumBox*>(card)->SetItemSize(size);
+    cards_->SetGrid(columns, size);
     place_.Restore(*list_);
 }
 
@@ -51,30 +82,31 @@ bool CModuleGrid::IsNearItsEnd() const
 
 void CModuleGrid::SetEditMode(bool on)
 {
-    for (CTickAlbumBox* card : GetCards())
-        card->SetEditMode(on);
+    is_editing_ = on;
+    if (!on)
+        std::ranges::for_each(marks_, [](Mark& mark) { mark.is_ticked = false; });
+    ShowAllMarks();
 }
 
 int CModuleGrid::SelectAll()
 {
-    for (CTickAlbumBox* card : GetCards())
-        card->Tick();
-    return tiles_->GetCount();
+    std::ranges::for_each(marks_, [](Mark& mark) { mark.is_ticked = true; });
+    ShowAllMarks();
+    return static_cast<int>(marks_.size());
 }
 
 std::function<void(const std::string&)> CModuleGrid::DeleteTicked(bool (*has_agreed)(const std::string&),
                                                                   std::function<void(Deletion)> on_end)
 {
-    const std::vector<CTickAlbumBox*> cards = GetCards(true);
-    for (CTickAlbumBox* card : cards)
-        card->ShowLeaving(true);
+    std::ranges::for_each(marks_, [](Mark& mark) { mark.is_leaving = mark.is_ticked; });
+    ShowAllMarks();
     return [=, this, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
         if (shown.expired())
             return on_end(Deletion::ListReplaced);
-        const bool ok = has_agreed(answer);
-        for (CTickAlbumBox* card : cards)
-            if (!ok || !tiles_->Remove(card))
-                card->ShowLeaving(false);
-        on_end(ok ? Deletion::Done : Deletion::Failed);
+        if (has_agreed(answer))
+            return on_end(Deletion::Done);
+        std::ranges::for_each(marks_, [](Mark& mark) { mark.is_leaving = false; });
+        ShowAllMarks();
+        on_end(Deletion::Failed);
     };
 }

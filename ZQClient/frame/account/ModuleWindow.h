@@ -14,8 +14,6 @@ public:
     virtual void EnableEdit(bool enabled) = 0; // also ends the edit mode
     virtual void SetDeleteCount(int count) = 0;
     virtual void ShowDelSuccessToast() = 0; // nothing is ticked any more
-    virtual void OnCollectItemSelected() = 0;
-    virtual void OnCollectItemUnselected() = 0;
     virtual void SetDeleting(bool deleting) = 0;
     virtual void Refresh(bool with_loading_toast, bool with_result_toast) = 0; // the module that shows
 };

@@ -33,8 +33,6 @@ public:
     void EnableEdit(bool enabled) override { edit_bar_.Enable(enabled); }
     void SetDeleteCount(int count) override { edit_bar_.SetCount(count); }
     void ShowDelSuccessToast() override;
-    void OnCollectItemSelected() override { edit_bar_.SetCount(edit_bar_.GetCount() + 1); }
-    void OnCollectItemUnselected() override { edit_bar_.SetCount(edit_bar_.GetCount() - 1); }
     void SetDeleting(bool deleting) override { edit_bar_.SetDeleting(deleting); }
     void Refresh(bool with_loading_toast, bool with_result_toast) override;
 

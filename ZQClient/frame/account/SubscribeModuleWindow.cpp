@@ -1,13 +1,17 @@
 #include "ZQClient/frame/account/SubscribeModuleWindow.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Digits.h"
 #include "ZQClient/ui/cards/SubscribeModuleBoxes.h"
 #include "ZQClient/ui/windows/DialogWindow.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
 #include "utility/Time.h"
+
+using Reminder = channel::SubscribeAlbumStruct;
 
 namespace {
 
@@ -21,12 +25,28 @@ void CSubscribeModuleWindow::InitWindow()
     const CEditBar::List list{.set_edit_mode = [this](bool on) { launched_.SetEditMode(on); },
                               .select_all = [this] { return launched_.SelectAll(); },
                               .delete_selected = [this] { OnDeleteBtnClicked(); }};
+    const auto fill_coming = [this](CNotLaunchedSubscribeModuleBox& card, std::size_t index) {
+        const Reminder& reminder = coming_[index];
+        card.SetSubscribeAlbumData(reminder, !taken_back_.contains(data::WholeNumber(reminder.contentId)));
+    };
+    const auto fill_out = [this](CLaunchedSubscribeAlbumBox& card, std::size_t index) {
+        card.SetSubScribeAlbumData(out_[index]);
+    };
     if (!FindParts(GetRoot(),
                    {{L"not_launched", not_launched_tab}, {L"launched", launched_tab_}, {L"ctrl_box", ctrl_box_}}) ||
-        !not_launched_.Bind(GetRoot(), L"not_launched_container_parent", L"not_launched_container") ||
-        !launched_.Bind(GetRoot(), L"launched_container_parent", L"launched_container") ||
+        !not_launched_.Bind<CNotLaunchedSubscribeModuleBox>(GetRoot(), L"not_launched_container_parent",
+                                                            L"not_launched_container", fill_coming) ||
+        !launched_.Bind<CLaunchedSubscribeAlbumBox>(GetRoot(), L"launched_container_parent", L"launched_container",
+                                                    fill_out) ||
         !edit_bar_.Bind(GetRoot(), list) || !InitModule())
         return;
+    launched_.on_ticked = [this](int count) { edit_bar_.SetCount(count); };
+    WhenSubscriptionChanges(ToWeakCallback([this](std::uint64_t content_id, std::optional<bool> is_subscribed) {
+        if (is_subscribed == true)
+            taken_back_.erase(content_id);
+        else if (is_subscribed == false)
+            taken_back_.insert(content_id);
+    }));
     not_launched_tab->Selected(true);
     edit_bar_.Enable(false);
     for (ui::Option* tab : {not_launched_tab, launched_tab_})
@@ -71,17 +91,15 @@ bool CSubscribeModuleWindow::Fill(const std::string& answer)
     if (!reminders)
         return false;
     ArrangeCards(GetWindowPos().GetWidth());
-    Clear();
-    for (const channel::SubscribeAlbumStruct& reminder : *reminders) {
-        if (reminder.id != 0 && reminder.status == 0) {
-            not_launched_.Add<CNotLaunchedSubscribeModuleBox>()->SetSubscribeAlbumData(reminder);
-            coming_.insert(reminder.id);
-        } else if (reminder.id != 0 && reminder.status == 1) {
-            auto* card = launched_.Add<CLaunchedSubscribeAlbumBox>();
-            card->SetSubScribeAlbumData(reminder);
-            card->on_ticked = [this](bool) { edit_bar_.SetCount(static_cast<int>(launched_.GetCards(true).size())); };
-        }
-    }
+    renewal_.Cancel();
+    std::vector<Reminder> before[] = {std::exchange(coming_, {}), std::exchange(out_, {})};
+    for (const Reminder& reminder : *reminders)
+        if (reminder.id != 0 && (reminder.status == 0 || reminder.status == 1))
+            (reminder.status == 0 ? coming_ : out_).push_back(reminder);
+    if (!std::exchange(taken_back_, {}).empty())
+        before[0].clear(); // the cards show it
+    not_launched_.ShowChange(before[0], coming_);
+    launched_.ShowChange(before[1], out_);
     edit_bar_.Enable(!launched_.IsEmpty());
     renewal_due_ = utility::time::GetTickCountInMS() + kBetweenRenewals;
     return true;
@@ -95,8 +113,8 @@ void CSubscribeModuleWindow::Renew()
         return;
     renewal_due_ = now + kBetweenRenewals; // also when no answer comes
     const auto show = [this](const std::string& answer) {
-        const auto has_come_out = [this](const channel::SubscribeAlbumStruct& reminder) {
-            return reminder.status == 1 && coming_.contains(reminder.id);
+        const auto has_come_out = [this](const Reminder& reminder) {
+            return reminder.status == 1 && std::ranges::count(coming_, reminder.id, &Reminder::id) > 0;
         };
         const auto reminders = channel::subscribe_parser::parse(answer);
         if (!reminders || edit_bar_.IsEditing() || std::ranges::none_of(*reminders, has_come_out))
@@ -114,8 +132,9 @@ void CSubscribeModuleWindow::Clear()
 {
     renewal_.Cancel();
     coming_.clear();
-    not_launched_.Clear();
-    launched_.Clear();
+    out_.clear();
+    not_launched_.SetCount(0, 0);
+    launched_.SetCount(0, 0);
     edit_bar_.Enable(false);
 }
 
@@ -140,8 +159,8 @@ void CSubscribeModuleWindow::OnDeleteBtnClicked()
 void CSubscribeModuleWindow::DeleteTicked()
 {
     std::vector<std::uint64_t> ids;
-    for (const CLaunchedSubscribeAlbumBox* card : launched_.GetCards<CLaunchedSubscribeAlbumBox>(true))
-        ids.push_back(card->GetId());
+    for (const Reminder& reminder : launched_.GetTicked(out_))
+        ids.push_back(reminder.id);
     if (ids.empty() || !IsViewerSignedIn())
         return;
     edit_bar_.SetDeleting(true);
@@ -158,6 +177,7 @@ void CSubscribeModuleWindow::OnDeletionEnded(CModuleGrid::Deletion deletion)
         return Refresh(false, false);
     if (deletion == CModuleGrid::Deletion::Failed)
         return ShowFailureToast();
+    launched_.RemoveLeaving(out_);
     edit_bar_.Enable(!launched_.IsEmpty());
     ShowContent();
     owner_->ShowDelSuccessToast();

@@ -2,7 +2,9 @@
 
 #include <cstdint>
 #include <set>
+#include <vector>
 
+#include "ZQClient/data/channel/SubscribeStruct.h"
 #include "ZQClient/frame/account/EditBar.h"
 #include "ZQClient/frame/account/ModuleGrid.h"
 #include "ZQClient/frame/account/ServiceModuleWindow.h"
@@ -35,10 +37,12 @@ private:
     void DeleteTicked();
     void OnDeletionEnded(CModuleGrid::Deletion deletion);
 
-    CModuleGrid not_launched_{"预约", 1.01, 32};
-    CModuleGrid launched_{"预约", CModuleGrid::kTickCardRatio, 32};
-    std::set<std::int64_t> coming_; // the reminders on the first
-    std::uint64_t renewal_due_ = 0; // of utility::time::GetTickCountInMS
+    CModuleGrid not_launched_{"预约", 1.01, 16};
+    CModuleGrid launched_{"预约", CModuleGrid::kTickCardRatio};
+    std::vector<channel::SubscribeAlbumStruct> coming_; // on the first
+    std::vector<channel::SubscribeAlbumStruct> out_;    // on the second
+    std::set<std::uint64_t> taken_back_;                // titles whose reminders still stand on the first
+    std::uint64_t renewal_due_ = 0;                     // of utility::time::GetTickCountInMS
     CEditBar edit_bar_;
     ui::Option* launched_tab_ = nullptr;
     ui::Control* ctrl_box_ = nullptr;

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 #include <string>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -23,8 +25,11 @@ struct CPages {
     {
         ++count;
         const std::size_t before = entries.size();
+        std::set<std::decay_t<std::invoke_result_t<Key, const Entry&>>> known;
+        for (const Entry& entry : entries)
+            known.insert(std::invoke(key, entry));
         for (const Entry& entry : page)
-            if (std::ranges::find(entries, std::invoke(key, entry), key) == entries.end())
+            if (known.insert(std::invoke(key, entry)).second)
                 entries.push_back(entry);
         has_grown = entries.size() > before;
     }

@@ -5,12 +5,12 @@
 #include <utility>
 
 #include "platform/nbase/WorkerThreads.h"
+#include "uikit/core/Window.h"
 
 using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int kRowGap = 24;
 constexpr int kRankRoom = 35;
 constexpr int kNear = 500; // pixels from the view
 constexpr int kFar = 1200;
@@ -18,9 +18,9 @@ constexpr auto kBetweenCards = 1ms;
 
 } // namespace
 
-CCardGridBox* CCardGridBox::AddTo(ui::ScrollableBox& list, AddCard add_card)
+CCardGridBox* CCardGridBox::AddTo(ui::ScrollableBox& list, AddCard add_card, int row_gap)
 {
-    auto* grid = new CCardGridBox(list, std::move(add_card));
+    auto* grid = new CCardGridBox(list, std::move(add_card), row_gap);
     grid->SetName(L"album_content");
     grid->SetFixedHeight(0);
     list.Add(grid);
@@ -29,12 +29,27 @@ CCardGridBox* CCardGridBox::AddTo(ui::ScrollableBox& list, AddCard add_card)
     return grid;
 }
 
-void CCardGridBox::SetCardCount(std::size_t count)
+void CCardGridBox::SetCardCount(std::size_t count, std::size_t same)
 {
-    if (count < count_)
-        RemoveAll();
+    same = std::min({same, count, count_});
+    while (GetItems().size() * columns_ >= count + columns_)
+        RemoveAt(GetItems().size() - 1);
+    for (std::size_t row = same / columns_; row < GetItems().size(); ++row) {
+        const std::size_t first = row * columns_;
+        while (GetRow(row).GetItems().size() > std::max(same, first) - first)
+            GetRow(row).RemoveAt(GetRow(row).GetItems().size() - 1);
+    }
     count_ = count;
     MakeRows();
+}
+
+std::vector<CAlbumBox*> CCardGridBox::GetCards() const
+{
+    std::vector<CAlbumBox*> cards;
+    for (std::size_t row = 0; row < GetItems().size(); ++row)
+        for (ui::Control* card : GetRow(row).GetItems())
+            cards.push_back(static_cast<CAlbumBox*>(card));
+    return cards;
 }
 
 void CCardGridBox::SetGrid(int columns, ui::CSize card)
@@ -54,7 +69,7 @@ void CCardGridBox::MakeRows()
         Add(new CHCategoryCardBox);
     int height = 0;
     for (std::size_t row = 0; row < GetItems().size(); ++row) {
-        auto& cards = static_cast<ui::Box&>(*GetItemAt(row));
+        ui::Box& cards = GetRow(row);
         const bool is_ranked = IsRanked(row);
         cards.SetFixedHeight(GetRowHeight(is_ranked));
         height += cards.GetFixedHeight();
@@ -75,13 +90,13 @@ bool CCardGridBox::IsRanked(std::size_t row) const
 
 int CCardGridBox::GetRowHeight(bool is_ranked) const
 {
-    return card_.cy + (is_ranked ? kRankRoom : 0) + kRowGap;
+    return card_.cy + (is_ranked ? kRankRoom : 0) + row_gap_;
 }
 
 void CCardGridBox::FitCard(CAlbumBox& card, bool is_ranked) const
 {
     card.ShowRankInfo(is_ranked);
-    card.SetItemSize({card_.cx, GetRowHeight(is_ranked) - kRowGap});
+    card.SetItemSize({card_.cx, GetRowHeight(is_ranked) - row_gap_});
 }
 
 void CCardGridBox::SetPos(ui::UiRect rect)
@@ -107,17 +122,28 @@ void CCardGridBox::FillRowsInView()
         nbase::PostDelayedTaskToThread(uthread::UI, ToWeakCallback([this] { WorkAhead(); }), kBetweenCards);
 }
 
-// One card made or dropped at a time, between the frames.
+// One card made, or a row emptied, at a time, between the frames.
 void CCardGridBox::WorkAhead()
 {
     works_ahead_ = false;
     for (std::size_t row = GetItems().size(); row-- > 0;) {
-        auto& cards = static_cast<ui::Box&>(*GetItemAt(row));
+        ui::Box& cards = GetRow(row);
         const int distance = DistanceFromView(row);
-        if (distance > kFar ? cards.GetCount() > 0 && cards.RemoveAt(cards.GetItems().size() - 1)
-                            : distance <= kNear && AddNextCard(row))
+        const bool is_left = distance > kFar && cards.GetCount() > 0 && !HasFocus(cards);
+        if (is_left)
+            cards.RemoveAll();
+        if (is_left || (distance <= kNear && AddNextCard(row)))
             return FillRowsInView();
     }
+}
+
+// Who goes on by keyboard begins there.
+bool CCardGridBox::HasFocus(const ui::Box& row) const
+{
+    const ui::Control* control = GetWindow()->GetFocusControl();
+    while (control && control != &row)
+        control = control->GetParent();
+    return control != nullptr;
 }
 
 int CCardGridBox::DistanceFromView(std::size_t row) const
@@ -130,7 +156,7 @@ int CCardGridBox::DistanceFromView(std::size_t row) const
 
 bool CCardGridBox::AddNextCard(std::size_t row)
 {
-    auto& cards = static_cast<ui::Box&>(*GetItemAt(row));
+    ui::Box& cards = GetRow(row);
     const std::size_t next = row * columns_ + cards.GetItems().size();
     if (next >= std::min(count_, (row + 1) * columns_))
         return false;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <functional>
+#include <limits>
+#include <vector>
 
 #include "ZQClient/ui/cards/AlbumBox.h"
 #include "uikit/controls/ScrollableBox.h"
@@ -16,16 +18,20 @@ public:
 // their posters; the others are empty, so that a thousand titles cost no more than forty.
 class CCardGridBox : public ui::VBox {
 public:
+    static constexpr int kRowGap = 24;
+
     // Adds the card with that number to the row, and fills it.
     using AddCard = std::function<CAlbumBox*(ui::Box& row, std::size_t index)>;
 
     // Whether that card has a rank strip, for which its whole row makes room.
     std::function<bool(std::size_t index)> has_rank_info;
 
-    // Makes one, as the last item of the list.
-    static CCardGridBox* AddTo(ui::ScrollableBox& list, AddCard add_card);
+    // Makes one, as the last item of the list. The gap lies under each row.
+    static CCardGridBox* AddTo(ui::ScrollableBox& list, AddCard add_card, int row_gap = kRowGap);
 
-    void SetCardCount(std::size_t count); // cards that are there stay: 0 first for other content
+    // The first cards stay as they are, so many of them: 0 for other content.
+    void SetCardCount(std::size_t count, std::size_t same = std::numeric_limits<std::size_t>::max());
+    std::vector<CAlbumBox*> GetCards() const; // that are there now
     void SetGrid(int columns, ui::CSize card);
     std::size_t GetColumns() const { return columns_; }
     // A row of such cards without content, in another box. Where there are rank strips, few rows have none.
@@ -48,18 +54,24 @@ public:
     void LoadImageCache() override;
 
 private:
-    CCardGridBox(ui::ScrollableBox& list, AddCard add_card) : list_(list), add_card_(std::move(add_card)) {}
+    CCardGridBox(ui::ScrollableBox& list, AddCard add_card, int row_gap)
+        : list_(list), add_card_(std::move(add_card)), row_gap_(row_gap)
+    {
+    }
+    ui::Box& GetRow(std::size_t row) const { return static_cast<ui::Box&>(*GetItemAt(row)); }
     void MakeRows();
     bool IsRanked(std::size_t row) const;
     int GetRowHeight(bool is_ranked) const;
     void FitCard(CAlbumBox& card, bool is_ranked) const;
     void FillRowsInView();
     void WorkAhead();
+    bool HasFocus(const ui::Box& row) const;
     int DistanceFromView(std::size_t row) const;
     bool AddNextCard(std::size_t row); // false when it has all
 
     ui::ScrollableBox& list_;
     AddCard add_card_;
+    const int row_gap_;
     std::size_t count_ = 0;
     std::size_t columns_ = 1;
     ui::CSize card_;

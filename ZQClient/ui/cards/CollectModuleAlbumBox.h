@@ -15,7 +15,6 @@ public:
                   {favourite.resourceStatus, favourite.resourceNum, static_cast<float>(favourite.score),
                    favourite.cornerInfoList, favourite.type});
     }
-    channel::CollectKey GetKey() const { return {favourite_.contentId, favourite_.type}; }
 
 private:
     bool Play() override

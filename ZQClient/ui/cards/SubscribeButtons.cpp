@@ -20,13 +20,12 @@ namespace {
 
 // A title may stand on several pages, and a card may get another title at any time. All buttons of a title show what
 // one of them has changed, and are off until the service has answered.
-using Listener = std::function<void(std::uint64_t content_id, std::optional<bool> is_subscribed)>;
-std::vector<Listener> listeners;
+std::vector<SubscriptionListener> listeners;
 std::set<std::uint64_t> awaited;
 
 void Tell(std::uint64_t content_id, std::optional<bool> is_subscribed = {})
 {
-    for (const Listener& listener : listeners)
+    for (const SubscriptionListener& listener : listeners)
         listener(content_id, is_subscribed);
 }
 
@@ -58,6 +57,12 @@ void OnAnswer(const std::string& answer, std::uint64_t content_id, bool subscrib
 
 } // namespace
 
+void WhenSubscriptionChanges(SubscriptionListener listener)
+{
+    std::erase_if(listeners, [](const SubscriptionListener& other) { return nbase::IsExpired(other); });
+    listeners.push_back(std::move(listener));
+}
+
 void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, std::function<void()> on_asked)
 {
     subscribe_ = subscribe;
@@ -65,8 +70,7 @@ void CSubscribeButtons::Attach(ui::Button* subscribe, ui::Button* un_subscribe, 
     on_asked_ = std::move(on_asked);
     subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(true); }));
     un_subscribe_->AttachClick(ToWeakCallback([this](ui::EventArgs*) { return OnClick(false); }));
-    std::erase_if(listeners, [](const Listener& listener) { return nbase::IsExpired(listener); });
-    listeners.push_back(ToWeakCallback([this](std::uint64_t content_id, std::optional<bool> is_subscribed) {
+    WhenSubscriptionChanges(ToWeakCallback([this](std::uint64_t content_id, std::optional<bool> is_subscribed) {
         if (content_id == content_.id)
             OnNews(is_subscribed);
     }));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string>
@@ -11,6 +12,11 @@
 
 // Posted to the window of the buttons when the service has taken a change: 1 reminds the viewer, 2 no longer does.
 inline constexpr UINT UWM_SIDEBAR_SUBSCRIBE_TOAST = WM_APP + 105;
+
+// What the viewer has changed, or nothing when the service was only asked, or has refused. The listener is bound
+// weakly.
+using SubscriptionListener = std::function<void(std::uint64_t content_id, std::optional<bool> is_subscribed)>;
+void WhenSubscriptionChanges(SubscriptionListener listener);
 
 // The two buttons of a title that is not out yet: remind me, and don't. The one that can be used is shown; with them
 // how many wait for the title, this viewer included.

@@ -40,7 +40,8 @@ void CNotLaunchedSubscribeModuleBox::SetItemSize(ui::CSize size)
         poster_->SetFixedHeight(rest);
 }
 
-void CNotLaunchedSubscribeModuleBox::SetSubscribeAlbumData(const channel::SubscribeAlbumStruct& reminder)
+void CNotLaunchedSubscribeModuleBox::SetSubscribeAlbumData(const channel::SubscribeAlbumStruct& reminder,
+                                                           bool is_subscribed)
 {
     if (!IsBuilt())
         return;
@@ -48,7 +49,7 @@ void CNotLaunchedSubscribeModuleBox::SetSubscribeAlbumData(const channel::Subscr
     ShowEntry(reminder.title, reminder.coverHorizontalUrl,
               {.cornerInfoList = reminder.cornerInfoList, .category = reminder.category});
     desc_->SetTextId(L"STRID_SUBSCRIBE_ONLINE_DATE");
-    buttons_.Show(content_, true);
+    buttons_.Show(content_, is_subscribed);
 }
 
 void CLaunchedSubscribeAlbumBox::SetSubScribeAlbumData(const channel::SubscribeAlbumStruct& reminder)

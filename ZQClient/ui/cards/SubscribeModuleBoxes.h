@@ -10,7 +10,7 @@ public:
     bool CustomInit() override;
     void SetItemSize(ui::CSize size) override;
     void ShowScore(bool /*show*/, int position) override { CModuleAlbumBox::ShowScore(false, position); }
-    void SetSubscribeAlbumData(const channel::SubscribeAlbumStruct& reminder);
+    void SetSubscribeAlbumData(const channel::SubscribeAlbumStruct& reminder, bool is_subscribed);
 
 private:
     CardContent content_;
@@ -22,7 +22,6 @@ class CLaunchedSubscribeAlbumBox : public CTickAlbumBox {
 public:
     bool CustomInit() override { return BuildCard(L"ctx/LaunchedSubscribeModuleAlbumUI.xml"); }
     void SetSubScribeAlbumData(const channel::SubscribeAlbumStruct& reminder);
-    std::int64_t GetId() const { return reminder_.id; }
 
 private:
     bool Play() override;

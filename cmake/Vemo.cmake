@@ -66,6 +66,8 @@ if(VEMO_SANITIZE)
   target_link_options(vemo-options INTERFACE -fsanitize=address,undefined)
 endif()
 
+set(CMAKE_UNITY_BUILD_BATCH_SIZE 6)
+
 # vemo_precompile(TARGET HEADER...): reads heavy headers once for the whole target.
 function(vemo_precompile target)
   if(VEMO_PRECOMPILE)
@@ -84,6 +86,7 @@ function(vemo_room target kind)
   else()
     add_library(${target} ${kind} ${sources})
   endif()
+  set_target_properties(${target} PROPERTIES UNITY_BUILD ON)
   target_link_libraries(${target} PUBLIC vemo-options ${ARGN})
   if(VEMO_COMPONENT)
     install(TARGETS ${target} DESTINATION ${VEMO_INSTALL_DIR} COMPONENT ${VEMO_COMPONENT} EXCLUDE_FROM_ALL)

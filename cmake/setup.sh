@@ -15,19 +15,25 @@ quietly() {
     fi
 }
 
-# install_packages NAME...: those that are missing. Apt shows what comes and how far it is.
+# install_packages NAME...: those that are missing. Apt shows what comes and how far it is. With ONE|OTHER either will do.
 install_packages() {
-    local missing root=()
-    missing=$(comm -13 <(dpkg-query -W -f='${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | sort -u) \
-        <(printf '%s\n' "$@" | sort -u))
-    [ -n "$missing" ] || return 0
-    say "Installing packages, which takes some minutes the first time:" $missing
+    local installed name one missing=() root=()
+    installed=" $(dpkg-query -W -f='${db:Status-Status} ${Package}\n' | sed -n 's/^installed //p' | tr '\n' ' ')"
+    for name; do
+        for one in ${name//|/ }; do
+            [[ $installed != *" $one "* ]] || continue 2
+        done
+        missing+=("$name")
+    done
+    [ ${#missing[@]} != 0 ] || return 0
+    say "Installing packages, which takes some minutes the first time:" "${missing[@]}"
     if [ "$(id -u)" != 0 ]; then
         command -v sudo >/dev/null || { say "This needs root or sudo"; return 1; }
         root=(sudo)
     fi
     quietly "${root[@]}" apt-get update
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing >&2
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get satisfy -y --no-install-recommends \
+        "$(printf '%s,' "${missing[@]}")" >&2
 }
 
 # build PRESET [FOLDER...]: everything, or what is made in these folders; quickly when nothing changed.

@@ -117,7 +117,7 @@ bool IsAddress(const std::string& host)
 
 using Endpoints = std::vector<tcp::endpoint>;
 
-struct Answer {
+struct Found {
     error_code error;
     Endpoints endpoints;
 };
@@ -136,9 +136,9 @@ auto& Missed()
     return *missed;
 }
 
-Answer AskSystem(const std::string& host, const std::string& port)
+Found AskSystem(const std::string& host, const std::string& port)
 {
-    Answer answer;
+    Found answer;
     for (const auto& entry : tcp::resolver(Io()).resolve(host, port, answer.error))
         answer.endpoints.push_back(entry.endpoint());
     return answer;
@@ -156,7 +156,7 @@ void AskEverySecond()
 
 struct LookUp {
     std::chrono::steady_clock::time_point begin;
-    std::shared_future<Answer> answer;
+    std::shared_future<Found> answer;
 
     // Not for long: the computer may have got another network since it began.
     bool ServesOthers() const
@@ -169,7 +169,7 @@ struct LookUp {
 
 // The system's resolver can't be interrupted, so it works on a thread of its own that may be left behind. What it finds
 // out then is there for the next connection.
-std::shared_future<Answer> BeginLookUp(const std::string& host, const std::string& port)
+std::shared_future<Found> BeginLookUp(const std::string& host, const std::string& port)
 {
     static std::mutex mutex;
     static auto* last_ones = new LastKnown<LookUp>;
@@ -178,9 +178,9 @@ std::shared_future<Answer> BeginLookUp(const std::string& host, const std::strin
     LookUp look_up = last_ones->Find(server);
     if (look_up.ServesOthers())
         return look_up.answer;
-    std::packaged_task<Answer()> task([host, port, server] {
+    std::packaged_task<Found()> task([host, port, server] {
         AskEverySecond();
-        Answer answer = AskSystem(host, port);
+        Found answer = AskSystem(host, port);
         if (!answer.error) {
             KnownEndpoints().Remember(server, answer.endpoints);
             Missed().Remember(server, false);
@@ -195,7 +195,7 @@ std::shared_future<Answer> BeginLookUp(const std::string& host, const std::strin
 
 // Each connection has its host looked up anew, because hosts move. Nobody waits long for that when the host was reached
 // the last time; and while no name server answers, its last answer holds.
-Answer Resolve(const std::string& host, const std::string& port, const std::function<bool()>& is_given_up = {})
+Found Resolve(const std::string& host, const std::string& port, const std::function<bool()>& is_given_up = {})
 {
     using Clock = std::chrono::steady_clock;
     constexpr std::chrono::milliseconds kBetweenQuestions{50};
@@ -204,13 +204,13 @@ Answer Resolve(const std::string& host, const std::string& port, const std::func
     const std::string server = host + ":" + port;
     const Endpoints known = KnownEndpoints().Find(server);
     const bool is_there = !known.empty() && !Missed().Find(server);
-    const std::shared_future<Answer> look_up = BeginLookUp(host, port);
+    const std::shared_future<Found> look_up = BeginLookUp(host, port);
     const auto end = Clock::now() + (is_there ? Limits().known_host : Limits().resolve);
     auto state = std::future_status::timeout;
     while (state != std::future_status::ready && Clock::now() < end && !(is_given_up && is_given_up()))
         state = look_up.wait_for(kBetweenQuestions);
-    const Answer answer = state == std::future_status::ready ? look_up.get() : Answer{asio::error::timed_out, {}};
-    return answer.error && !known.empty() ? Answer{{}, known} : answer;
+    const Found answer = state == std::future_status::ready ? look_up.get() : Found{asio::error::timed_out, {}};
+    return answer.error && !known.empty() ? Found{{}, known} : answer;
 }
 
 void PutGoodAddressFirst(const std::string& host, Endpoints& endpoints)
@@ -328,7 +328,7 @@ void TimedSocket::Shutdown(error_code& error)
 Connection::Connection(bool https, const std::string& host, const std::string& port)
 {
     const std::string server = host + ":" + port;
-    const Answer answer = Resolve(host, port);
+    const Found answer = Resolve(host, port);
     ThrowIf(answer.error, "resolve");
     try {
         error_code error;

@@ -33,7 +33,7 @@ constexpr std::uint64_t kReportMilliseconds = 3000;
 constexpr std::size_t kPiece = 64 * 1024;
 constexpr std::int64_t kWriteOutBytes = 8 * 1024 * 1024;
 constexpr std::int64_t kSyncBytes = 256 * 1024 * 1024;
-constexpr std::uint32_t kHeaderLimit = 64 * 1024;
+constexpr std::uint32_t kDownloadHeaderLimit = 64 * 1024;
 // Of a file that comes whole: others wait for its thread.
 constexpr auto kMostTime = 60s;
 constexpr auto kLongestSilence = 10s;
@@ -41,7 +41,7 @@ constexpr std::int64_t kSmallFile = 20'000; // bytes; what a server that names n
 
 thread_local std::string last_failure;
 
-bool IsAddress(const std::string& url)
+bool IsDownloadAddress(const std::string& url)
 {
     last_failure = "no address of http or https";
     return Address().Parse(url);
@@ -62,7 +62,7 @@ struct Answer {
         http::write(connection, request, error);
         ThrowIf(error, "write");
         buffer.reserve(kPiece); // it is never filled beyond what it has room for
-        parser.header_limit(kHeaderLimit);
+        parser.header_limit(kDownloadHeaderLimit);
         parser.body_limit(boost::none);
         http::read_header(connection, buffer, parser, error);
         ThrowIf(error, "read");
@@ -82,7 +82,7 @@ struct Answer {
     }
 
     Connection connection;
-    boost::beast::flat_buffer buffer{kHeaderLimit + kPiece}; // a chunk's own header has no other limit
+    boost::beast::flat_buffer buffer{kDownloadHeaderLimit + kPiece}; // a chunk's own header has no other limit
     Parser parser;
 };
 
@@ -346,7 +346,7 @@ bool CDownloadClient::Download(const std::string& url, const std::wstring& path,
 {
     std::string address = url;
     for (int redirects = 0; redirects <= kMostRedirects; ++redirects) {
-        if (!IsAddress(address))
+        if (!IsDownloadAddress(address))
             return false;
         Transfer transfer({address, address, path, 0, referrer, ""}, callback, downloaded);
         if (transfer.Run())
@@ -365,7 +365,7 @@ bool CDownloadClient::Download(const std::string& url, const std::wstring& path,
     std::string address = url;
     bool redirected = false;
     for (;;) {
-        if (!IsAddress(address))
+        if (!IsDownloadAddress(address))
             return false;
         Transfer transfer({address, url, path, offset, referrer, tag, true}, callback, downloaded);
         if (transfer.Run())

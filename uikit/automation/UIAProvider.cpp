@@ -40,12 +40,12 @@ bool With(Control* control, Function function)
     return false;
 }
 
+} // namespace
+
 UIAControlProvider* ProviderOf(Control* control)
 {
     return control ? control->GetUIAProvider() : nullptr;
 }
-
-} // namespace
 
 // ---- Every control
 

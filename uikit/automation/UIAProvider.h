@@ -57,6 +57,9 @@ enum class UIAExpandState { Collapsed, Expanded, LeafNode };
 enum class UIADirection { Parent, NextSibling, PreviousSibling, FirstChild, LastChild };
 enum class UIAScrollAmount { LargeDecrement, SmallDecrement, NoAmount, LargeIncrement, SmallIncrement };
 
+class UIAControlProvider;
+UIAControlProvider* ProviderOf(Control* control); // none for none
+
 // An operation that a kind of control does not have answers false or nothing.
 class UIAControlProvider {
 public:

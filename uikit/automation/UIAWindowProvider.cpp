@@ -99,11 +99,6 @@ private:
     UIAWindowProvider& provider_;
 };
 
-UIAControlProvider* ProviderOf(Control* control)
-{
-    return control ? control->GetUIAProvider() : nullptr;
-}
-
 } // namespace
 
 UIAWindowProvider::~UIAWindowProvider()

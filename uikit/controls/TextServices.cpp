@@ -16,7 +16,7 @@ namespace ui {
 
 namespace {
 
-constexpr int kFarAway = 1 << 24; // a scroll position beyond every text's end
+constexpr int kBeyondText = 1 << 24; // a scroll position beyond every text's end
 constexpr unsigned kDragTimer = 1;
 constexpr unsigned kDragPeriod = 50;
 constexpr unsigned kTripleClickTime = 400;
@@ -296,7 +296,7 @@ void TextServices::Scroll(ScrollAxis axis, ScrollStep step)
     const CSize view = host_.TxGetClientRect().GetSize();
     const int page = axis == ScrollAxis::Vertical ? view.cy : view.cx;
     const int position = axis == ScrollAxis::Vertical ? scroll_.y : scroll_.x;
-    const int targets[] = {position - page, position + page, 0, kFarAway};
+    const int targets[] = {position - page, position + page, 0, kBeyondText};
     ScrollTo(axis, targets[static_cast<int>(step)]);
 }
 

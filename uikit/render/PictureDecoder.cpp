@@ -14,7 +14,7 @@ namespace ui {
 
 namespace {
 
-constexpr std::int64_t kMaxPixels = 50'000'000; // of all frames together
+constexpr std::int64_t kMaxPicturePixels = 50'000'000; // of all frames together
 constexpr std::size_t kMaxFrames = 500;
 constexpr int kMaxPasses = 100;
 constexpr int kThreads = 3;
@@ -197,12 +197,12 @@ bool IsQuick(std::string_view bytes, const PictureHeader& header)
     if (format == "jpeg")
         return Count(bytes, "\xFF\xDA") <= kMaxPasses;
     if (format == "webp") // all frames are decoded to show the first
-        return std::int64_t(header.width) * header.height * Count(bytes, "ANMF") <= kMaxPixels;
+        return std::int64_t(header.width) * header.height * Count(bytes, "ANMF") <= kMaxPicturePixels;
     if (format != "gif")
         return true;
     // All frames are read to show the first, in a time that grows with their square.
     const GifFrames frames = ReadGifFrames(bytes);
-    return frames.delays.size() <= kMaxFrames && frames.largest <= kMaxPixels;
+    return frames.delays.size() <= kMaxFrames && frames.largest <= kMaxPicturePixels;
 }
 
 std::string ReadWhole(const std::string& file)
@@ -260,7 +260,7 @@ PictureHeader ReadPictureHeader(const std::string& file)
     CSize size = ReadPosterSize(stream, format);
     if (size == CSize())
         size = AskDecoder(stream, format);
-    if (size.cx < 1 || size.cy < 1 || std::int64_t(size.cx) * size.cy > kMaxPixels) {
+    if (size.cx < 1 || size.cy < 1 || std::int64_t(size.cx) * size.cy > kMaxPicturePixels) {
         LOG(WARNING) << "ReadPictureHeader: a picture of " << size.cx << " x " << size.cy << " pixels in " << file;
         return {};
     }
@@ -290,7 +290,7 @@ DecodedPicture DecodePicture(const std::string& file, const PictureHeader& heade
         const GifFrames frames = ReadGifFrames(bytes);
         const auto count = static_cast<std::int64_t>(frames.delays.size());
         const std::int64_t pixels = std::max(std::int64_t(header.width) * header.height, frames.largest);
-        if (count > 1 && count * pixels <= kMaxPixels)
+        if (count > 1 && count * pixels <= kMaxPicturePixels)
             return DecodeAnimation(decoder.GetAnimation(), frames.delays);
     }
     DecodedPicture picture;

@@ -13,7 +13,7 @@ namespace ui {
 
 namespace {
 
-constexpr std::int64_t kMaxPixels = 64 * 1024 * 1024;
+constexpr std::int64_t kMaxSurfacePixels = 64 * 1024 * 1024;
 constexpr int kMaxScaledPixels = 1024 * 1024;
 constexpr int kManyPixels = 256 * 1024;
 constexpr std::size_t kMostLargeCopies = 4; // more than lie in a window at a time
@@ -70,7 +70,7 @@ void ForgetOldCopies(const Surface& newest)
 
 Surface CreateSurface(int width, int height)
 {
-    if (width < 1 || height < 1 || std::int64_t(width) * height > kMaxPixels)
+    if (width < 1 || height < 1 || std::int64_t(width) * height > kMaxSurfacePixels)
         return nullptr;
     Surface surface(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height), cairo_surface_destroy);
     if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS)

@@ -126,7 +126,7 @@ std::string Decrypted(const std::string& answer, const CDataCenterPrivate::Answe
     return json::serialize(parsed);
 }
 
-std::string DomainList(const std::string& answer)
+std::string DomainListOf(const std::string& answer)
 {
     const std::string cipher = base64::Base64Decode(answer);
     const std::string list = rsa::RSAPubDecode(cipher, utility::GetServiceConfig().domain_list_key);
@@ -324,7 +324,7 @@ std::string CDataCenterPrivate::Run(const Request& request, AnswerHeaders& answe
         return Decrypted(answer.text, answer_headers, request.headers);
     if (!CheckResponseCode(answer.text, request.headers.GetToken()))
         return "invalidate";
-    return treatment == Treatment::DomainList ? DomainList(answer.text) : answer.text;
+    return treatment == Treatment::DomainList ? DomainListOf(answer.text) : answer.text;
 }
 
 CDataCenterPrivate::Answer CDataCenterPrivate::Fetch(Request request)

@@ -23,7 +23,7 @@ using utility::fs::FileSystem;
 constexpr int kAtOnce = 6; // two for each of the threads, so that none waits for the UI thread
 constexpr int kTries = 6;
 constexpr int kTriesOfRefused = 2;
-constexpr auto kBeforeNextTry = 100ms;
+constexpr auto kBeforeNextPictureTry = 100ms;
 constexpr std::uint64_t kRest = 30'000;   // milliseconds
 constexpr std::uint64_t kSlowTry = 2'500; // no other follows it at once: that would hold up the others
 
@@ -176,7 +176,7 @@ void PictureLoader::OnFetched(const std::wstring& path, bool ok, bool was_refuse
             queue_.push_back(path);
             FetchNext();
         };
-        nbase::PostDelayedTaskToThread(uthread::UI, try_again, kBeforeNextTry);
+        nbase::PostDelayedTaskToThread(uthread::UI, try_again, kBeforeNextPictureTry);
     }
     FetchNext();
 }

@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto kPatience = 4000ms;
+constexpr auto kPlacePatience = 4000ms;
 constexpr auto kPatienceOfFile = 1500ms;
 constexpr auto kUntilAskedToSignIn = 8000ms;
 
@@ -23,7 +23,7 @@ void PlaceQuestion::Ask(const std::string& content_id, bool needs_service)
     Cancel();
     if (content_id.empty() || !IsViewerSignedIn())
         return;
-    patience_ = needs_service ? kPatience : kPatienceOfFile;
+    patience_ = needs_service ? kPlacePatience : kPatienceOfFile;
     before_next_try_.Reset();
     AskService(needs_service);
 }

@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr CardColumns kColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}};
-constexpr int kAroundCards = 32;
-constexpr int kBesideCards = 48; // for the scroll bar
+constexpr CardColumns kModuleColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}};
+constexpr int kAroundModuleCards = 32;
+constexpr int kBesideModuleCards = 48; // for the scroll bar
 constexpr int kUnderCards = 24;
 
 } // namespace
@@ -18,7 +18,7 @@ bool CModuleGrid::Bind(ui::Box* skin, const wchar_t* list, const wchar_t* cards,
     const auto make = [=, this](ui::Box& row, std::size_t index) { return MakeCard(add_card, row, index); };
     cards_ = CCardGridBox::AddTo(*list_, make, row_gap_);
     cards_->SetName(cards);
-    cards_->SetMargin({0, 0, kBesideCards, kUnderCards - row_gap_});
+    cards_->SetMargin({0, 0, kBesideModuleCards, kUnderCards - row_gap_});
     return true;
 }
 
@@ -65,8 +65,8 @@ void CModuleGrid::SetCount(std::size_t count, std::size_t same)
 
 void CModuleGrid::ArrangeCards(int width)
 {
-    const int columns = CountColumns(kColumns, width);
-    const ui::CSize size = FitCard(width - kAroundCards, columns, CHCategoryCardBox::kGap, ratio_);
+    const int columns = CountColumns(kModuleColumns, width);
+    const ui::CSize size = FitCard(width - kAroundModuleCards, columns, CHCategoryCardBox::kGap, ratio_);
     if (size.cx == 0 || (size == card_size_ && std::cmp_equal(columns, cards_->GetColumns())))
         return;
     place_.Remember(*list_);

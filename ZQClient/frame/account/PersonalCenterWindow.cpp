@@ -31,7 +31,7 @@ namespace {
 
 constexpr char kPageName[] = "个人主页"; // in usage events
 constexpr std::uintptr_t kRenewalTimer = 1;
-constexpr int kBetweenRenewals = 300'000;
+constexpr int kBetweenViewerRenewals = 300'000;
 constexpr std::uint64_t kStillWished = 3000; // milliseconds; who has waited longer reads what the page offers
 
 constexpr int kTabGap = 24;
@@ -98,7 +98,7 @@ void CPersonalCenterWindow::InitWindow()
     modules_[MODULE_ACCOUNT].tab->SetVisible(IsViewerSignedIn());
     Listen();
     ShowModule(MODULE_HISTORY);
-    platform::SetTimer(GetHWND(), kRenewalTimer, kBetweenRenewals);
+    platform::SetTimer(GetHWND(), kRenewalTimer, kBetweenViewerRenewals);
 }
 
 bool CPersonalCenterWindow::FindControls()

@@ -17,11 +17,11 @@ using utility::string::s2ws;
 
 namespace {
 
-constexpr int kAroundCards = 32;
+constexpr int kAroundCategoryCards = 32;
 constexpr int kBesideFilters = 48;
 constexpr int kAroundFilters = 32; // above and below
 constexpr int kFoldButton = 180;   // the room for it beside the channels
-constexpr int kAhead = 500;        // pixels before the end at which the next page is asked for
+constexpr int kRowsAhead = 500;    // pixels before the end at which the next page is asked for
 
 void AddPage(CPages<channel::AlbumStruct>& titles, const std::vector<channel::FilteredDramaStruct>& dramas)
 {
@@ -57,7 +57,7 @@ bool CCategoryPageWindow::InitPage()
 void CCategoryPageWindow::ArrangeCards(int width)
 {
     const int columns = CountColumns(kPosterColumns, width);
-    grid_->SetGrid(columns, FitCard(width - kAroundCards, columns, CHCategoryCardBox::kGap, kPosterRatio));
+    grid_->SetGrid(columns, FitCard(width - kAroundCategoryCards, columns, CHCategoryCardBox::kGap, kPosterRatio));
     FitFilters(width);
 }
 
@@ -229,7 +229,7 @@ void CCategoryPageWindow::LoadTitles(bool show_toast, bool announce_newest)
 
 void CCategoryPageWindow::LoadNextPage()
 {
-    if (!titles_.has_more || !IsNearEnd(kAhead))
+    if (!titles_.has_more || !IsNearEnd(kRowsAhead))
         return;
     LoadMore([this](CPageLoad::Answer answer) { Ask(query_, titles_, 0, std::move(answer)); },
              WhatIsReadBy(ParseFilteredDrama, [this](const auto& dramas) { AppendAlbums(dramas); }));

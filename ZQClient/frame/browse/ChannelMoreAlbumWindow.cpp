@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr CardColumns kColumns[] = {{1920, 5}, {1280, 4}, {0, 3}};
+constexpr CardColumns kMoreColumns[] = {{1920, 5}, {1280, 4}, {0, 3}};
 constexpr double kShareOfWidth = 0.55; // of the main window
 constexpr double kShareOfHeight = 0.9;
-constexpr int kGap = 24;
+constexpr int kMoreGap = 24;
 constexpr int kAround = 40;
 constexpr int kRankStrip = 30; // what the card takes off its poster for it
 
@@ -64,9 +64,9 @@ void CChannelMoreAlbumWindow::FitCards(int main_width)
 {
     if (!client_)
         return;
-    const int columns = CountColumns(kColumns, main_width);
+    const int columns = CountColumns(kMoreColumns, main_width);
     const int room = static_cast<int>(main_width * kShareOfWidth) - kAround;
-    const ui::CSize size = FitCard(room, columns, kGap, kPosterRatio);
+    const ui::CSize size = FitCard(room, columns, kMoreGap, kPosterRatio);
     client_->SetAttribute(L"columns", std::to_wstring(columns));
     for (ui::Control* item : client_->GetItems())
         if (auto* card = dynamic_cast<CAlbumBox*>(item))

@@ -11,8 +11,8 @@ namespace {
 
 constexpr std::uintptr_t kEmptyTimer = 1; // the page stays empty
 constexpr std::uintptr_t kRingTimer = 2;
-constexpr int kBeforeRing = 1000;   // milliseconds
-constexpr int kBeforeEmpty = 12000; // a slow start has three answers to wait for
+constexpr int kBeforePageRing = 1000; // milliseconds
+constexpr int kBeforeEmpty = 12000;   // a slow start has three answers to wait for
 
 // What the main window has beside this one, above it, and beside the carousel.
 constexpr int kBesideWindow = 148;
@@ -55,7 +55,7 @@ LRESULT CChannelPageLoadingWindow::HandleMessage(UINT message, WPARAM wParam, LP
         ring_->SetVisible(false);
         loading_parent_box_->SetVisible(true);
         empty_parent_box_->SetVisible(false);
-        for (const auto& [timer, after] : {std::pair{kRingTimer, kBeforeRing}, {kEmptyTimer, kBeforeEmpty}}) {
+        for (const auto& [timer, after] : {std::pair{kRingTimer, kBeforePageRing}, {kEmptyTimer, kBeforeEmpty}}) {
             if (wParam)
                 platform::SetTimer(GetHWND(), timer, after);
             else

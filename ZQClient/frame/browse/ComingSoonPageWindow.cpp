@@ -12,7 +12,7 @@ using Card = CComingChannelSubscribeAlbumBox;
 
 namespace {
 
-constexpr int kGap = 24;
+constexpr int kComingSoonGap = 24;
 constexpr int kBesideCards = 48;
 
 } // namespace
@@ -67,7 +67,7 @@ Card* CComingSoonPageWindow::AddCard(ui::Box& list) const
     auto* card = new Card;
     list.Add(card);
     card->SetFixedWidth(item_width_);
-    card->SetMargin({0, 0, kGap, kGap});
+    card->SetMargin({0, 0, kComingSoonGap, kComingSoonGap});
     return card;
 }
 

@@ -15,8 +15,8 @@ namespace {
 
 constexpr CardColumns kFollowedColumns[] = {{1776, 6}, {1456, 5}, {1136, 4}, {0, 3}};
 constexpr double kFollowedRatio = 0.842;
-constexpr int kAroundCards = 50;
-constexpr int kGap = 16;
+constexpr int kAroundFollowingCards = 50;
+constexpr int kFollowingGap = 16;
 constexpr std::size_t kAskedAtOnce = 5;
 constexpr int kAhead = 450; // a card and a half before the end
 
@@ -154,7 +154,9 @@ void CFollowingPageWindow::LayoutRow(CFollowingCardBox& row) const
 {
     const bool is_first = &row == row.GetParent()->GetItemAt(0);
     const int columns = CountColumns(is_first ? kFollowedColumns : kPosterColumns, width_);
-    row.LayoutForSize(FitCard(width_ - kAroundCards, columns, kGap, is_first ? kFollowedRatio : kPosterRatio), columns);
+    row.LayoutForSize(
+        FitCard(width_ - kAroundFollowingCards, columns, kFollowingGap, is_first ? kFollowedRatio : kPosterRatio),
+        columns);
 }
 
 ui::Control* CFollowingPageWindow::AddEmptyRow(ui::Box& list)

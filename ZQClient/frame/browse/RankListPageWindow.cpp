@@ -12,8 +12,8 @@ using channel::rank_list_parser::ParseRankListData;
 
 namespace {
 
-constexpr double kCardRatio = 1.738;
-constexpr int kAroundCards = 32;
+constexpr double kRankCardRatio = 1.738;
+constexpr int kAroundRankCards = 32;
 
 } // namespace
 
@@ -26,7 +26,7 @@ bool CRankListPageWindow::InitPage()
 void CRankListPageWindow::ArrangeCards(int width)
 {
     const int columns = CountColumns(kPosterColumns, width);
-    grid_->SetGrid(columns, FitCard(width - kAroundCards, columns, CHCategoryCardBox::kGap, kCardRatio));
+    grid_->SetGrid(columns, FitCard(width - kAroundRankCards, columns, CHCategoryCardBox::kGap, kRankCardRatio));
 }
 
 ui::Control* CRankListPageWindow::AddEmptyRow(ui::Box& list)

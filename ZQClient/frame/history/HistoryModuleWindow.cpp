@@ -15,10 +15,10 @@
 
 namespace {
 
-constexpr CardColumns kColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}};
-constexpr int kAroundCards = 32;
+constexpr CardColumns kHistoryColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}};
+constexpr int kAroundHistoryCards = 32;
 constexpr int kCardGap = 16;
-constexpr double kCardRatio = 0.742;
+constexpr double kHistoryCardRatio = 0.742;
 
 } // namespace
 
@@ -151,8 +151,9 @@ void CHistoryModuleWindow::UpdateView()
 LRESULT CHistoryModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
     const int width = static_cast<int>(lParam & 0xFFFF);
-    const int columns = CountColumns(kColumns, width);
-    if (const ui::CSize card = FitCard(width - kAroundCards, columns, kCardGap, kCardRatio); client_ && card.cx > 0) {
+    const int columns = CountColumns(kHistoryColumns, width);
+    if (const ui::CSize card = FitCard(width - kAroundHistoryCards, columns, kCardGap, kHistoryCardRatio);
+        client_ && card.cx > 0) {
         place_.Remember(*client_);
         card_ = card;
         columns_ = columns;

@@ -3,7 +3,7 @@
 namespace {
 
 constexpr int kLeastBytesInSecond = 4000;
-constexpr int kAllBuffered = 10000;
+constexpr int kFull = 10000;
 constexpr int kLongestSeek = 20;    // looks that a buffer may take to fill
 constexpr int kSurelyBuffering = 3; // until then it may only have begun slowly
 
@@ -31,7 +31,7 @@ void CStreamWatch::OnBuffering(int hundredths, int position_ms)
 void CStreamWatch::OnPicture()
 {
     longest_start_ = silence_ = 0;
-    buffered_ = kAllBuffered;
+    buffered_ = kFull;
 }
 
 void CStreamWatch::Look()
@@ -44,7 +44,7 @@ void CStreamWatch::Look()
 bool CStreamWatch::TakesTooLong() const
 {
     const int longest = longest_start_ > 0 ? longest_start_ : kLongestSeek;
-    return buffering_ > kSurelyBuffering && buffering_ * (kAllBuffered - buffered_) > longest * buffered_;
+    return buffering_ > kSurelyBuffering && buffering_ * (kFull - buffered_) > longest * buffered_;
 }
 
 bool CStreamWatch::GoesAstray(int wished_ms) const

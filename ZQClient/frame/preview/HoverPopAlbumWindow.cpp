@@ -13,7 +13,7 @@
 namespace {
 
 // A page can be switched, scrolled, filled anew or covered in many ways: the pop-up looks for itself.
-constexpr std::uintptr_t kWatchTimer = 2050;
+constexpr std::uintptr_t kHoverTimer = 2050;
 constexpr int kWatchPeriod = 50;
 
 constexpr UINT kNoFocusStyle = WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE;
@@ -93,7 +93,7 @@ void CHoverPopAlbumWindow::OpenOver(ui::Control& poster, ui::UiRect place)
 void CHoverPopAlbumWindow::ShowWindow(bool show, bool take_focus)
 {
     if (!show) {
-        platform::KillTimer(GetHWND(), kWatchTimer);
+        platform::KillTimer(GetHWND(), kHoverTimer);
         StopPreview();
         if (shadow_window_)
             shadow_window_->ShowWindow(false);
@@ -106,7 +106,7 @@ void CHoverPopAlbumWindow::ShowWindow(bool show, bool take_focus)
     WindowImplBase::ShowWindow(true, take_focus);
     platform::BringWindowToTop(GetHWND());
     Paint();
-    platform::SetTimer(GetHWND(), kWatchTimer, kWatchPeriod);
+    platform::SetTimer(GetHWND(), kHoverTimer, kWatchPeriod);
 }
 
 void CHoverPopAlbumWindow::ShowShadow()

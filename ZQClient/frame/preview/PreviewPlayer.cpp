@@ -10,14 +10,14 @@
 
 namespace {
 
-CZQClientEnvManager& Environment()
+CZQClientEnvManager& PreviewEnvironment()
 {
     return CZQClientEnvManager::GetInstance();
 }
 
 PreviewPlayerInitBlock EngineSettings(bool keep_logs)
 {
-    PreviewPlayerInitBlock settings{.volume = Environment().GetSettings().player.volume};
+    PreviewPlayerInitBlock settings{.volume = PreviewEnvironment().GetSettings().player.volume};
     FillTextField(settings.logPath, player::EngineLogFile("preview.", keep_logs)); // or it writes no log
     return settings;
 }
@@ -46,7 +46,7 @@ void CPreviewPlayer::StartPreviewPlayer(HWND main_window)
     };
     program_ =
         std::make_unique<CPreviewProgram>(main_window, CPreviewProgram::Listener{[this] { StartCurrent(); }, on_lost});
-    if (!program_->Start(EngineSettings(Environment().extra_log)))
+    if (!program_->Start(EngineSettings(PreviewEnvironment().extra_log)))
         CreatePreviewPlayerKernel();
 }
 
@@ -110,12 +110,12 @@ void CPreviewPlayer::Stop()
 
 bool CPreviewPlayer::IsMuted() const
 {
-    return Environment().GetSettings().app.preview_mute != 0;
+    return PreviewEnvironment().GetSettings().app.preview_mute != 0;
 }
 
 void CPreviewPlayer::SetMuted(bool muted)
 {
-    Environment().ChangeSettings([&](auto& settings) { settings.app.preview_mute = muted; });
+    PreviewEnvironment().ChangeSettings([&](auto& settings) { settings.app.preview_mute = muted; });
     Tell(UWM_PREVIEW_MUTE, muted);
 }
 

@@ -31,13 +31,13 @@ namespace {
 constexpr int kExpiryPriority = 2;
 constexpr int kDiscountPriority = 3;
 constexpr auto kNewsAfter = 4s;
-constexpr int kBannerMargin = 45;
+constexpr int kExpiryMargin = 45;
 
 // As usage events name them.
 constexpr char kExpiryPopUp[] = "首页过期弹窗";
 constexpr char kExpiryBanner[] = "首页过期横幅";
 constexpr char kDiscountNews[] = "首页大弹窗";
-constexpr char kHomePage[] = "首页";
+constexpr char kOnHomePage[] = "首页";
 
 // Nobody else has signed in, and nothing has been bought.
 bool IsStill(const login::UserInfo& viewer)
@@ -70,12 +70,12 @@ void BuyFromNews(const pay::VipDiscountGoods& offer)
 {
     PingbackContentClickEvent content;
     content.contentName = kDiscountNews;
-    content.sourcePage = kHomePage;
+    content.sourcePage = kOnHomePage;
     pingback::SendContentClick(content);
 
     PingbackModularClickEvent click;
     click.buttonName = "VEMO VIP";
-    click.sourcePage = kHomePage;
+    click.sourcePage = kOnHomePage;
     click.sourceChannel = kDiscountNews;
     OpenPurchase(click, offer);
 }
@@ -186,8 +186,8 @@ int CMembership::PlaceBanner(const WINDOWPOS* position, int offset)
     if (position)
         flags |= position->flags & (SWP_SHOWWINDOW | SWP_HIDEWINDOW);
     platform::SetWindowPos(banner_, nullptr, main.GetCenter().x - whole.GetWidth() / 2,
-                           main.bottom - offset - kBannerMargin - (content.bottom - whole.top), 0, 0, flags);
-    return content.GetHeight() + kBannerMargin;
+                           main.bottom - offset - kExpiryMargin - (content.bottom - whole.top), 0, 0, flags);
+    return content.GetHeight() + kExpiryMargin;
 }
 
 void CMembership::OnMainWindowShown(bool is_shown)

@@ -25,7 +25,7 @@ namespace {
 constexpr milliseconds kPayable = 1h;
 constexpr milliseconds kForgotten = 24h;     // when the service can't tell: it holds up whoever wants to pay
 constexpr milliseconds kFirstQuestion = 15s; // nobody pays faster
-constexpr milliseconds kBetweenQuestions = 5s;
+constexpr milliseconds kBetweenOrderQuestions = 5s;
 
 milliseconds AgeOf(const Order& order)
 {
@@ -132,7 +132,7 @@ void COpenOrders::AskLater()
 {
     const milliseconds age = AgeOf(GetViewersOwn().back());
     const milliseconds pause =
-        age < kFirstQuestion ? kFirstQuestion : std::clamp(age / 60, kBetweenQuestions, kPayable / 60);
+        age < kFirstQuestion ? kFirstQuestion : std::clamp(age / 60, kBetweenOrderQuestions, kPayable / 60);
     next_question_.Cancel();
     nbase::PostDelayedTaskToThread(uthread::UI, next_question_.ToWeakCallback([this] { Ask([](Word) {}); }), pause);
 }

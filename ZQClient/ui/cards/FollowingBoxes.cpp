@@ -11,7 +11,7 @@
 namespace {
 
 constexpr double kLandscape = 0.5644; // height over width
-constexpr int kRankRoom = 30;
+constexpr int kFollowingRankRoom = 30;
 constexpr int kAboveCards = 48;
 constexpr int kBelowCards = 20;
 
@@ -141,7 +141,7 @@ void CFollowingCardBox::LayoutForSize(ui::CSize card, int columns)
         return;
     const bool ranked = std::ranges::any_of(
         strip_->GetItems(), [](const ui::Control* item) { return static_cast<const CAlbumBox*>(item)->HasRankInfo(); });
-    card.cy += ranked ? kRankRoom : 0;
+    card.cy += ranked ? kFollowingRankRoom : 0;
     for (ui::Control* item : strip_->GetItems()) {
         static_cast<CAlbumBox*>(item)->ShowRankInfo(ranked);
         static_cast<CAlbumBox*>(item)->SetItemSize(card);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int kTitleHeight = 36;
+constexpr int kDateHeight = 36;
 constexpr int kSmallTitleHeight = 16;
 
 void ShowTitle(ui::Label& label, const std::wstring& text, const std::wstring& text_id)
@@ -74,7 +74,7 @@ void CHistoryGridBox::UpdateHeight()
     auto* layout = static_cast<ui::TileLayout*>(container_->GetLayout());
     layout->SetColumns(columns_);
     layout->SetAttribute(L"childvmargin", std::to_wstring(row_gap_));
-    SetFixedHeight(kTitleHeight + rows * (card_.cy + row_gap_));
+    SetFixedHeight(kDateHeight + rows * (card_.cy + row_gap_));
 }
 
 bool CHistoryGridBox::RemoveAlbums(const std::set<std::string>& content_ids)
@@ -109,7 +109,7 @@ void CHistoryGridBox::Clear()
 std::vector<CHistoryGridBox::Row> CHistoryGridBox::GetRows(const ui::ListBox& list)
 {
     std::vector<Row> rows;
-    int top = kTitleHeight;
+    int top = kDateHeight;
     for (const ui::Control* item : list.GetItems()) {
         const auto& group = *static_cast<const CHistoryGridBox*>(item);
         const int columns = group.columns_;
@@ -161,9 +161,9 @@ void CHistoryGridBox::ShowCardsInView(ui::ListBox& list, int height)
 void CHistoryGridBox::ShowCardsBetween(int top, int bottom)
 {
     const int row_height = card_.cy + row_gap_;
-    const int first = std::max(top - kTitleHeight, 0) / row_height * columns_;
+    const int first = std::max(top - kDateHeight, 0) / row_height * columns_;
     // A row more than fits, so that its posters are there when it comes.
-    const int rows = std::max(bottom - kTitleHeight + 2 * row_height, 0) / row_height;
+    const int rows = std::max(bottom - kDateHeight + 2 * row_height, 0) / row_height;
     const int end = std::min(rows * columns_, static_cast<int>(records_.size()));
     if (first >= end)
         return;

@@ -22,8 +22,8 @@ constexpr int kLoopLength = 20000;
 constexpr int kBeforeTrialEnd = 4000;
 constexpr std::uint64_t kLongestFilm = 1'000'000; // seconds; its milliseconds still fit an int
 
-constexpr int kIconSize = 16;
-constexpr int kIconRoom = 24; // with the gap to the caption
+constexpr int kHoverIconSize = 16;
+constexpr int kHoverIconRoom = 24; // with the gap to the caption
 
 std::wstring TagLine(const channel::AlbumStruct& album)
 {
@@ -112,11 +112,11 @@ void CHoverPopAlbumBox::SetPlayButton()
         return;
     const int caption =
         GetRenderContext().MeasureText(play_->GetText(), play_->GetFont(), ui::DT_SINGLELINE).GetWidth();
-    const int x = std::max(play_->GetWidth() - caption - kIconRoom, 0) / 2;
-    const int y = (play_->GetHeight() - kIconSize) / 2;
+    const int x = std::max(play_->GetWidth() - caption - kHoverIconRoom, 0) / 2;
+    const int y = (play_->GetHeight() - kHoverIconSize) / 2;
     play_->SetForeStateImage(ui::kNormal,
                              ui::TextUtil::Printf(L"file='public/button/btn_play_white.png' dest='%d,%d,%d,%d'", x, y,
-                                                  x + kIconSize, y + kIconSize));
+                                                  x + kHoverIconSize, y + kHoverIconSize));
 }
 
 // ---- The preview

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr ui::CSize kFirstSize{279, 207};
+constexpr ui::CSize kFirstModuleSize{279, 207};
 constexpr double kCoverProportion = 0.5644; // height over width
 constexpr int kHighestSmallCard = 160;
 
@@ -55,9 +55,9 @@ void CModuleAlbumBox::SetItemSize(ui::CSize size)
     SetFixedHeight(size.cy);
     poster_->SetFixedHeight(static_cast<int>(size.cx * kCoverProportion));
     // Never lower than a line of their letters.
-    title_->SetFixedHeight(std::max(22 * size.cy / kFirstSize.cy, is_small ? 17 : 20));
+    title_->SetFixedHeight(std::max(22 * size.cy / kFirstModuleSize.cy, is_small ? 17 : 20));
     title_->SetFont(is_small ? L"system_12" : L"system_14");
-    desc_->SetFixedHeight(std::max(20 * size.cy / kFirstSize.cy, is_small ? 14 : 17));
+    desc_->SetFixedHeight(std::max(20 * size.cy / kFirstModuleSize.cy, is_small ? 14 : 17));
     desc_->SetFont(is_small ? L"system_10" : L"system_12");
 }
 
@@ -77,8 +77,8 @@ bool CTickAlbumBox::BuildCard(const std::wstring& file)
             if (on_ticked)
                 on_ticked(IsTicked());
         });
-    SetFixedWidth(kFirstSize.cx);
-    SetFixedHeight(kFirstSize.cy);
+    SetFixedWidth(kFirstModuleSize.cx);
+    SetFixedHeight(kFirstModuleSize.cy);
     return true;
 }
 

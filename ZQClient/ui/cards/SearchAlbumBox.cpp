@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int kWidestRank = 360;
+constexpr int kWidestAlbumRank = 360;
 constexpr int kNarrowestRank = 120; // below it nobody could read which list it is
 
 // What differs between a wide page and a narrow one.
@@ -145,7 +145,7 @@ void CSearchAlbumBox::ShareTitleRow(int width)
     const ui::UiRect beside_title = rank_box_->GetMargin();
     const int left_over = width - title_txt_->EstimateSize({width, 0}).cx - beside_title.left - beside_title.right;
     rank_box_->SetVisible(left_over >= kNarrowestRank);
-    rank_strip_.FitText(std::clamp(left_over, kNarrowestRank, kWidestRank));
+    rank_strip_.FitText(std::clamp(left_over, kNarrowestRank, kWidestAlbumRank));
 }
 
 void CSearchAlbumBox::AddEpisodeButton(const search::EpisodeStructInSearchAlbum& episode)

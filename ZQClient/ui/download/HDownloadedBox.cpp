@@ -9,14 +9,14 @@ using utility::string::s2ws;
 
 namespace {
 
-constexpr int kHeight = 90;
+constexpr int kDownloadedHeight = 90;
 
 } // namespace
 
 bool CHDownloadedBox::CustomInit()
 {
     ui::Control* poster = nullptr;
-    if (!BuildRow(L"ctx/HDownloadedBoxUI.xml", kHeight,
+    if (!BuildRow(L"ctx/HDownloadedBoxUI.xml", kDownloadedHeight,
                   {{L"poster", poster},
                    {L"episode_list_parent_box", list_parent_},
                    {L"episode_list_box", list_},
@@ -79,7 +79,7 @@ void CHDownloadedBox::ShowEpisodeList(bool open)
     const int height = CHDownloadedItem::kHeight * list_->GetCount();
     list_parent_->SetFixedHeight(height);
     list_parent_->SetVisible(open);
-    SetFixedHeight(kHeight + height);
+    SetFixedHeight(kDownloadedHeight + height);
     expand_->SetVisible(!open);
     fold_->SetVisible(open);
 }

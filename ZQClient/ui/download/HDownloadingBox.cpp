@@ -8,7 +8,7 @@ using channel::DownloadStatus;
 
 namespace {
 
-constexpr int kHeight = 90;
+constexpr int kDownloadingHeight = 90;
 constexpr std::int64_t kMegabyte = 1024 * 1024;
 
 struct Look {
@@ -33,7 +33,7 @@ const std::map<DownloadStatus, Look> kLooks{
 
 bool CHDownloadingBox::CustomInit()
 {
-    if (!BuildRow(L"ctx/HDownloadingBoxUI.xml", kHeight,
+    if (!BuildRow(L"ctx/HDownloadingBoxUI.xml", kDownloadingHeight,
                   {{L"title", title_},
                    {L"speed", speed_},
                    {L"size_info", size_},

@@ -9,9 +9,9 @@
 namespace {
 
 constexpr double kPixelsPerMs = 3.0 / 16; // whole pixels at each step of the screen
-constexpr int kGap = 48;                  // between two in a lane
+constexpr int kCommentGap = 48;           // between two in a lane
 constexpr int kUsualWidth = 400;
-constexpr std::size_t kMostCharacters = 60;
+constexpr std::size_t kLongestComment = 60;
 constexpr std::size_t kMostInSecond = 16;
 constexpr int kLastSecond = 24 * 3600;
 
@@ -30,7 +30,7 @@ DanmuDisplayMode GetDanmuSetting()
 
 std::wstring CDanmuTracks::ShownText(const std::wstring& text)
 {
-    std::wstring shown = text.size() > kMostCharacters ? text.substr(0, kMostCharacters) + L'…' : text;
+    std::wstring shown = text.size() > kLongestComment ? text.substr(0, kLongestComment) + L'…' : text;
     std::ranges::replace_if(
         shown, [](wchar_t character) { return character < L' ' || character == 0x2028 || character == 0x2029; }, L' ');
     return shown.find_first_not_of(L' ') == std::wstring::npos ? std::wstring() : shown;
@@ -99,7 +99,7 @@ void CDanmuTracks::Launch(const std::wstring& text, int start_ms)
     if (lane == lane_free_ms_.end())
         return;
     flights_.push_back({painter_(text), static_cast<int>(lane - lane_free_ms_.begin()), start_ms});
-    *lane = start_ms + TimeFor(flights_.back().picture.width + kGap);
+    *lane = start_ms + TimeFor(flights_.back().picture.width + kCommentGap);
 }
 
 int CDanmuTracks::GetDistance(const Flight& flight) const

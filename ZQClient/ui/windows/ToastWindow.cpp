@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int kBelowLoadingToast = 84; // from the middle
-constexpr int kTextWidth = 168;
+constexpr int kToastWidth = 168;
 constexpr int kLineStep = 4;
 constexpr ui::CSize kSmallest{100, 38};
 constexpr ui::CSize kPadding{32, 16};
@@ -77,7 +77,7 @@ void CToastWindow::InitWindow()
         tip->SetTextId(text_id_);
     else
         tip->SetText(text_);
-    ui::CSize text = FitLabelToText(*tip, kTextWidth);
+    ui::CSize text = FitLabelToText(*tip, kToastWidth);
     // Lines of about the same length: no word stands alone in the last one.
     for (ui::CSize narrower = text; narrower.cy == text.cy && narrower.cx > kLineStep;) {
         text = narrower;

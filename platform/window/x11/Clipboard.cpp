@@ -9,7 +9,7 @@ using namespace x11;
 
 namespace {
 
-constexpr int Patience = 500; // milliseconds for the program that owns the text
+constexpr int OwnersPatience = 500; // milliseconds for the program that owns the text
 
 std::map<Atom, std::string> own_texts; // on the clipboard, and selected
 
@@ -47,7 +47,7 @@ std::string ReceivePieces()
     std::string text;
     for (;;) {
         XEvent event;
-        if (!WaitFor(PropertyNotify, event, NowMilliseconds() + Patience))
+        if (!WaitFor(PropertyNotify, event, NowMilliseconds() + OwnersPatience))
             return {};
         if (event.xproperty.state != PropertyNewValue || event.xproperty.atom != GetServer().atoms.VEMO_CLIPBOARD)
             continue;
@@ -66,7 +66,7 @@ std::string AskOwner(Atom selection, Atom target)
     }
     XSelectInput(server.display, Helper(), PropertyChangeMask);
     XConvertSelection(server.display, selection, target, server.atoms.VEMO_CLIPBOARD, Helper(), server.last_event_time);
-    if (!WaitFor(SelectionNotify, event, NowMilliseconds() + Patience) || event.xselection.property == NoXid)
+    if (!WaitFor(SelectionNotify, event, NowMilliseconds() + OwnersPatience) || event.xselection.property == NoXid)
         return {};
     while (XCheckTypedWindowEvent(server.display, Helper(), PropertyNotify, &event)) {
     }

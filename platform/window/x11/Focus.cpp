@@ -15,10 +15,10 @@ bool in_front = false;     // the active window is the one that the user works w
 HWND key_holder = nullptr; // the top-level window that the server sends keys to
 HWND asked_for = nullptr;  // which one we want there
 std::int64_t asked_until = 0;
-bool is_answered = true;            // it has had the keys since
-constexpr int Patience = 500;       // milliseconds for the window manager
-constexpr int LongPatience = 10000; // as long as it has given them to nobody
-unsigned verification = 0;          // waits until the window manager has made up its mind
+bool is_answered = true;                 // it has had the keys since
+constexpr int FocusPatience = 500;       // milliseconds for the window manager
+constexpr int LongFocusPatience = 10000; // as long as it has given them to nobody
+unsigned verification = 0;               // waits until the window manager has made up its mind
 
 bool IsInside(HWND window, HWND ancestor)
 {
@@ -106,9 +106,9 @@ void AskForKeys(HWND window)
     } else {
         XSetInputFocus(server.display, holder->id, RevertToPointerRoot, CurrentTime);
     }
-    asked_until = NowMilliseconds() + Patience;
+    asked_until = NowMilliseconds() + FocusPatience;
     is_answered = false;
-    VerifySoon(Patience);
+    VerifySoon(FocusPatience);
 }
 
 // The top-level window of ours that the server sends keys to.
@@ -125,7 +125,7 @@ bool IsManagerBusy()
 {
     const Record asked = Find(asked_for);
     if (is_answered || !asked || !asked->Has(WS_VISIBLE) || !GetServer().has_window_manager ||
-        NowMilliseconds() > asked_until + LongPatience)
+        NowMilliseconds() > asked_until + LongFocusPatience)
         return false;
     const std::vector<unsigned long> active = ReadNumbers(GetServer().root, GetServer().atoms._NET_ACTIVE_WINDOW);
     return !asked->mapped || active.empty() || active[0] == NoXid;
@@ -138,7 +138,7 @@ void Verify()
         return;
     const HWND choice = ServersChoice();
     if (!choice && IsManagerBusy())
-        return VerifySoon(Patience);
+        return VerifySoon(FocusPatience);
     key_holder = asked_for = choice;
     is_answered = true;
     if (!choice || FindHolder(Find(choice)))
@@ -221,7 +221,7 @@ void HandleFocusEvent(const XFocusChangeEvent& event)
     }
     ForgetReleasedKeys();
     if (asked_for && asked_for != record->handle && NowMilliseconds() < asked_until)
-        return VerifySoon(Patience); // the answer to something that we wanted before, unless nothing follows it
+        return VerifySoon(FocusPatience); // the answer to something that we wanted before, unless nothing follows it
     const HWND window = WindowInUse(record->handle);
     if (window && KeyHolder(window) != record->handle) {
         SetForegroundWindow(window);

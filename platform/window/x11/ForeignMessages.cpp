@@ -55,7 +55,7 @@ private:
 };
 
 std::vector<std::pair<UINT, UINT>> allowed;
-std::mutex mutex;
+std::mutex messages_mutex;
 std::map<std::string, Socket> connections; // for posting: one each, so that messages keep their order
 
 bool IsAllowed(UINT message)
@@ -223,7 +223,7 @@ bool PostForeign(HWND window, UINT message, WPARAM wParam, LPARAM lParam)
         XSync(TheDisplay(), False);
     }
     const Packet packet = MakePacket(window, message, wParam, lParam, false);
-    std::lock_guard lock(mutex);
+    std::lock_guard lock(messages_mutex);
     Socket& socket = connections[channel];
     if (!socket)
         socket = Connect(channel);

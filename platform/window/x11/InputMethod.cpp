@@ -32,7 +32,7 @@ struct Context {
 XIM method = nullptr; // the user's, if that runs
 XIM accents_method = nullptr;
 bool methods_opened = false;
-XIC listener = nullptr; // the one context that hears keys
+XIC hearing = nullptr; // the one context that hears keys
 std::map<HWND, Context> contexts;
 
 void AwaitMethod();
@@ -41,8 +41,8 @@ void ForgetMethod(XIM, XPointer, XPointer)
 {
     method = nullptr;
     for (auto& [window, context] : contexts) {
-        if (listener == context.input)
-            listener = nullptr;
+        if (hearing == context.input)
+            hearing = nullptr;
         context.input = nullptr;
         context.DropUnfinished();
     }
@@ -211,15 +211,15 @@ bool FilterForInputMethod(XEvent& event)
 void FocusInputMethod(HWND window)
 {
     const XIC next = methods_opened ? InputOf(window) : nullptr;
-    if (next == listener)
+    if (next == hearing)
         return;
-    if (listener)
-        XUnsetICFocus(listener);
+    if (hearing)
+        XUnsetICFocus(hearing);
     for (auto& [top, context] : contexts)
         context.DropUnfinished(); // not every input method says that it has given it up
-    listener = next;
-    if (listener)
-        XSetICFocus(listener);
+    hearing = next;
+    if (hearing)
+        XSetICFocus(hearing);
 }
 
 void ForgetInputMethod(HWND window)
@@ -228,8 +228,8 @@ void ForgetInputMethod(HWND window)
     if (context == contexts.end())
         return;
     for (const XIC input : {context->second.input, context->second.accents}) {
-        if (input == listener)
-            listener = nullptr;
+        if (input == hearing)
+            hearing = nullptr;
         if (input && IsConnected())
             XDestroyIC(input);
     }

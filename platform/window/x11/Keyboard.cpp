@@ -19,7 +19,7 @@ using namespace x11;
 namespace {
 
 std::bitset<256> held; // by VK_ code, as of the message that is handled
-std::function<bool(const KeyStroke&)> listener;
+std::function<bool(const KeyStroke&)> key_listener;
 
 struct KeyName {
     KeySym symbol;
@@ -161,17 +161,17 @@ void RefreshKeyboard(XMappingEvent& event)
 
 bool IsKeyUsedUp(XKeyEvent& event, const std::wstring& text)
 {
-    if (!listener || !event.keycode) // committed text comes with none
+    if (!key_listener || !event.keycode) // committed text comes with none
         return false;
     KeySym symbol = NoSymbol;
     XLookupString(&event, nullptr, 0, &symbol, nullptr);
     const char* const name = XKeysymToString(symbol);
     const bool is_letter = text.size() == 1 && std::iswgraph(static_cast<wint_t>(text[0]));
-    return listener({event.type == KeyPress, static_cast<unsigned>(symbol), event.keycode, event.state,
-                     static_cast<unsigned>(event.time),
-                     is_letter ? ToUtf8(text)
-                     : name    ? name
-                               : ""});
+    return key_listener({event.type == KeyPress, static_cast<unsigned>(symbol), event.keycode, event.state,
+                         static_cast<unsigned>(event.time),
+                         is_letter ? ToUtf8(text)
+                         : name    ? name
+                                   : ""});
 }
 
 bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message)
@@ -209,7 +209,7 @@ bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message)
 
 void SetKeyListener(std::function<bool(const KeyStroke&)> new_listener)
 {
-    listener = std::move(new_listener);
+    key_listener = std::move(new_listener);
 }
 
 bool IsKeyDown(int key)

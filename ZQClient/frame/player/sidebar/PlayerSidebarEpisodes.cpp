@@ -27,19 +27,19 @@ struct EpisodesBtnUserData : ui::UserDataBase {
 
 namespace {
 
-constexpr int kColumns = 5;
+constexpr int kEpisodeColumns = 5;
 constexpr int kButtonSize = 51;
 constexpr int kGap = 8;
 constexpr int kRowHeight = kButtonSize + kGap;
 constexpr int kMostRows = 3;
-constexpr int kPageSize = 50;
+constexpr int kEpisodesOnPage = 50;
 constexpr int kTabRowWidth = 253;
 constexpr int kTabGap = 6;
 constexpr int kTabHeight = 30;
 
 int RowsFor(int episodes)
 {
-    return (episodes + kColumns - 1) / kColumns;
+    return (episodes + kEpisodeColumns - 1) / kEpisodeColumns;
 }
 
 const EpisodesBtnUserData* DataOf(const ui::Control* button)
@@ -66,22 +66,22 @@ bool CPlayerSidebarWindow::LoadSelector()
 
     const std::vector<channel::EpisodeStruct>& episodes = drama_detail_.episodeVo;
     const int count = static_cast<int>(episodes.size());
-    show_all_episodes_->SetVisible(count > kColumns * kMostRows);
+    show_all_episodes_->SetVisible(count > kEpisodeColumns * kMostRows);
     episode_list_->SetFixedHeight(kRowHeight * std::clamp(RowsFor(count), 1, kMostRows));
 
-    for (int first = 0; first < count; first += kPageSize) {
-        const int end = std::min(first + kPageSize, count);
+    for (int first = 0; first < count; first += kEpisodesOnPage) {
+        const int end = std::min(first + kEpisodesOnPage, count);
         auto* page = new ui::TileBox;
-        page->SetAttribute(L"columns", std::to_wstring(kColumns));
+        page->SetAttribute(L"columns", std::to_wstring(kEpisodeColumns));
         page->SetAttribute(L"childmargin", std::to_wstring(kGap));
-        page->SetFixedHeight(RowsFor(std::min(count, kPageSize)) * kRowHeight);
+        page->SetFixedHeight(RowsFor(std::min(count, kEpisodesOnPage)) * kRowHeight);
         episode_pages_->Add(page);
         for (int i = first; i < end; ++i)
             AddEpisode(episodes[static_cast<std::size_t>(i)], *page);
-        AddEpisodesTab(first / kPageSize, first + 1, end);
+        AddEpisodesTab(first / kEpisodesOnPage, first + 1, end);
     }
     const bool has_more_rows = tab_list_->GetCount() > 1;
-    tab_parent_->SetVisible(count > kPageSize);
+    tab_parent_->SetVisible(count > kEpisodesOnPage);
     tabs_left_->SetVisible(has_more_rows);
     tabs_right_->SetVisible(has_more_rows);
     if (count > 0)
@@ -233,8 +233,8 @@ void CPlayerSidebarWindow::ScrollToPlayingEpisode()
     if (!playing)
         return;
     const int index = episode_list_->GetItemIndex(playing->selectorButton);
-    episode_list_->SetScrollPosY(kRowHeight * std::max(index / kColumns - 1, 0));
-    SelectEpisodesPage(index / kPageSize);
+    episode_list_->SetScrollPosY(kRowHeight * std::max(index / kEpisodeColumns - 1, 0));
+    SelectEpisodesPage(index / kEpisodesOnPage);
 }
 
 void CPlayerSidebarWindow::SetPlayingEpisode(const std::string& episode_id)

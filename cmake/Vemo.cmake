@@ -62,7 +62,7 @@ if(VEMO_SANITIZE)
   # A null pointer ends a test without a check of its own too, and any alignment works here. With these two checks,
   # which come with every access to a member, programs are four times as large and take twice as long to build.
   target_compile_options(vemo-options INTERFACE -fsanitize=address,undefined -fno-sanitize=null,alignment
-                         -fno-omit-frame-pointer)
+                         -fno-omit-frame-pointer -Wno-stringop-overflow) # which newer compilers suspect then
   target_link_options(vemo-options INTERFACE -fsanitize=address,undefined)
 endif()
 

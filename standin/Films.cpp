@@ -187,7 +187,7 @@ std::span<const Films::Quality> Films::Qualities()
     return kQualities;
 }
 
-const Films::Quality& Films::FindQuality(const std::string& code)
+const Films::Quality& Films::FindQuality(std::string_view code)
 {
     const auto found = std::ranges::find(kQualities, code, &Quality::code);
     return found == std::end(kQualities) ? std::end(kQualities)[-1] : *found;

@@ -9,6 +9,7 @@
 #include <set>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "standin/Catalogue.h"
@@ -29,7 +30,7 @@ public:
         int kilobits; // a second, at most
     };
     static std::span<const Quality> Qualities();
-    static const Quality& FindQuality(const std::string& code); // the lowest when there is no such code
+    static const Quality& FindQuality(std::string_view code); // the lowest when there is no such code
 
     static constexpr int kTrialSeconds = 60;
     static std::int64_t EpisodeId(const Title& title, int episode) { return title.id * 1000LL + episode; }

@@ -146,7 +146,7 @@ int RunChildProcess(const std::string& command, std::ostream& output)
     int channel[2];
     if (words.empty() || pipe2(channel, O_CLOEXEC) != 0)
         return 0;
-    std::unique_ptr<FILE, decltype(&fclose)> lines(fdopen(channel[0], "r"), fclose);
+    std::unique_ptr<FILE, decltype([](FILE* file) { fclose(file); })> lines(fdopen(channel[0], "r"));
     File writer(channel[1]);
     const pid_t child = fork();
     if (child < 0)

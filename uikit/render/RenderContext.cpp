@@ -835,14 +835,14 @@ void RenderContext_Cairo::DrawTextGlow(const UiRect& rect, const std::wstring& t
 std::vector<std::wstring> RenderContext_Cairo::SplitTextLines(const std::wstring& text, const std::wstring& font_id,
                                                               int width)
 {
-    const TextLayout& layout = GetTextLayout(text, FindFont(font_id, std::nullopt), {std::max(width, 0), true});
-    const char* const bytes = pango_layout_get_text(layout.GetLayout());
+    const TextLayout* const layout = &GetTextLayout(text, FindFont(font_id, std::nullopt), {std::max(width, 0), true});
+    const char* const bytes = pango_layout_get_text(layout->GetLayout());
     std::vector<std::wstring> lines;
     std::size_t from = 0;
-    for (std::size_t i = 0; i < layout.GetLines().size() && from < text.size(); ++i) {
-        const bool last = i + 1 == layout.GetLines().size();
+    for (std::size_t i = 0; i < layout->GetLines().size() && from < text.size(); ++i) {
+        const bool last = i + 1 == layout->GetLines().size();
         const std::size_t to =
-            last ? text.size() : g_utf8_pointer_to_offset(bytes, bytes + layout.GetLines()[i + 1].line->start_index);
+            last ? text.size() : g_utf8_pointer_to_offset(bytes, bytes + layout->GetLines()[i + 1].line->start_index);
         lines.push_back(text.substr(from, to - from));
         from = to;
     }

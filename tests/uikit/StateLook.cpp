@@ -15,7 +15,7 @@ class Screen : public Control {
 public:
     using Control::GetStateImages;
 
-    std::string Paint(int state)
+    std::string LookAt(int state)
     {
         Canvas canvas(10, 10);
         SetPos({0, 0, 10, 10});
@@ -42,12 +42,12 @@ TEST_CASE("A state without a picture shows another's, and a hover is mixed from 
     WriteColor("blue.svg", "#00f");
     Screen control;
     control.SetStateImage(kNormal, L"red.svg");
-    CHECK(control.Paint(kHot) == "red 255 blue 0");
-    CHECK(control.Paint(kPushed) == "red 255 blue 0");
-    CHECK(control.Paint(kDisabled) == "red 255 blue 0");
+    CHECK(control.LookAt(kHot) == "red 255 blue 0");
+    CHECK(control.LookAt(kPushed) == "red 255 blue 0");
+    CHECK(control.LookAt(kDisabled) == "red 255 blue 0");
 
     control.SetStateImage(kHot, L"file='blue.svg' fade='128'"); // switches the hover fade on
-    CHECK(control.Paint(kPushed) == "red 0 blue 255");
+    CHECK(control.LookAt(kPushed) == "red 0 blue 255");
     control.SetStateImage(kHot, L"blue.svg");
     const struct {
         int alpha;
@@ -55,15 +55,15 @@ TEST_CASE("A state without a picture shows another's, and a hover is mixed from 
     } cases[] = {{0, "red 255 blue 0"}, {255, "red 0 blue 255"}, {100, "red 94 blue 100"}};
     for (const auto& [alpha, expected] : cases) {
         control.SetHotAlpha(alpha);
-        CHECK(control.Paint(kNormal) == expected);
+        CHECK(control.LookAt(kNormal) == expected);
     }
 
     // The same file twice is one picture whose strength changes.
     control.SetStateImage(kNormal, L"file='blue.svg' fade='55'");
     control.SetHotAlpha(0);
-    CHECK(control.Paint(kNormal) == "red 0 blue 55");
+    CHECK(control.LookAt(kNormal) == "red 0 blue 55");
     control.SetHotAlpha(255);
-    CHECK(control.Paint(kNormal) == "red 0 blue 255");
+    CHECK(control.LookAt(kNormal) == "red 0 blue 255");
 }
 
 TEST_CASE("State colours fall back and fade as pictures do")

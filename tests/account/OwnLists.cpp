@@ -70,11 +70,10 @@ struct OwnList : IPersonalCenterWindow {
     {
         const int before = list->GetScrollPos().cy;
         std::map<int, std::string> entries;
-        for (int position = 0;; position += 700) {
-            ScrollTo(position);
+        for (ScrollTo(0);; ScrollTo(list->GetScrollPos().cy + 700)) { // it may grow meanwhile
             for (const auto& [index, card] : Cards())
                 entries[index] = card->GetAlbum().imageUrl;
-            if (position >= list->GetScrollRange().cy)
+            if (list->GetScrollPos().cy >= list->GetScrollRange().cy)
                 break;
         }
         list->SetScrollPosY(before);
@@ -162,7 +161,7 @@ TEST_CASE("A list of 3,000 favourites costs no more than one of 30")
 TEST_CASE("Who comes back to their favourites sees what another device has changed, at the same place")
 {
     const struct {
-        const char* change;
+        std::string change;
         int more; // than the 240 that were read
         std::vector<std::size_t> gone;
         int questions;

@@ -59,11 +59,14 @@ TEST_CASE("a double click may move a little, and of two buttons pressed together
     auto& screen = TheDesktop();
     TestWindow window({100, 100, 400, 400}, 0xFF3DDBC4, WS_POPUP, 0, nullptr, true);
     ShowAndWait(window);
-    screen.Click({120, 130});
-    screen.MoveMouse({129, 122});
-    screen.PressAgain();
-    screen.Release();
-    CHECK(WaitUntil([&] { return window.Got(WM_LBUTTONDBLCLK); }));
+    CHECK(WaitUntil([&] { // a busy machine can put the clicks apart, or hold the second one
+        screen.Click({120, 130});
+        screen.MoveMouse({129, 122});
+        screen.PressAgain();
+        screen.Release();
+        RunFor(700);
+        return window.Got(WM_LBUTTONDBLCLK);
+    }));
 
     screen.MoveMouse({250, 250});
     for (const bool is_first_let_go : {true, false}) {

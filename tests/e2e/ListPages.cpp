@@ -1,6 +1,8 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 #include "tests/e2e/AccountSteps.h"
 #include "tests/e2e/Pages.h"
@@ -92,6 +94,8 @@ TEST_CASE("The grey shapes of a page stand where its titles will stand")
             picture = viewer.screen.Look();
             return desktop::IsNear(picture.At(view.left + 40, view.top + 60), 0x1C1E20, 2);
         }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(400)); // the page before may have been as grey there
+        picture = viewer.screen.Look();
         REQUIRE(e2e::WaitUntil([&] { return !shapes.Has("showing"); }, kLong));
 
         int cards = 0;

@@ -20,8 +20,6 @@ namespace {
 
 constexpr std::uint64_t kLongestSilenceMs = 600; // of an engine that plays
 constexpr int kSurelyEnded = 2;
-constexpr int kJump = 500;  // milliseconds; back to the beginning of another film
-constexpr int kLeap = 3000; // likewise; on to where the film was left
 // All of the engine pauses only after one more picture. One that is sent elsewhere before may keep the old picture.
 constexpr std::chrono::milliseconds kUntilPaused{250};
 
@@ -161,10 +159,7 @@ bool Playback::SetMedia(libvlc_media_t* media)
     resumes_ = 0;
     late_seek_.reset();
     told_ = track_end_ = -1;
-    pieces_.clear();
-    cuts_.clear();
-    sought_.reset();
-    part_ = jumped_ = engine_time_ = 0;
+    clock_ = {};
     return true;
 }
 
@@ -220,7 +215,7 @@ void Playback::Seek(libvlc_time_t target)
     if (const libvlc_time_t length = libvlc_media_player_get_length(media_player_.get()); length > 0)
         target = std::min(target, length - 1);
     GuardSeek(static_cast<int>(target));
-    sought_ = std::max(static_cast<int>(target), 0);
+    clock_.Seek(static_cast<int>(target));
     late_seek_ = target;
     if (!is_pause_wished_ || std::chrono::steady_clock::now() - paused_at_ >= kUntilPaused)
         FollowSeek();
@@ -302,43 +297,6 @@ bool Playback::SetSubtitle(int track)
     return libvlc_video_set_spu(media_player_.get(), track) == 0;
 }
 
-// ---- Films with others cut in
-
-void Playback::AddPiece(int time, bool is_cut)
-{
-    pieces_.insert(time);
-    const auto next = cuts_.lower_bound(time - kJump); // the list of another language tells of the same ones
-    if (!is_cut || (next != cuts_.end() && *next < time + kJump))
-        return;
-    if (cuts_.empty())
-        TellState(HasCuts);
-    cuts_.insert(time);
-}
-
-// At a cut the engine's time jumps, mostly back to 0. Where it begins in the middle, its time is that of a part. None
-// until it is there.
-std::optional<int> Playback::FilmTime(int told)
-{
-    if (cuts_.empty())
-        return told;
-    const int step = told - std::exchange(engine_time_, told);
-    if (sought_) {
-        if (told <= 0 || told == sought_)
-            return std::nullopt;
-        part_ = *std::prev(pieces_.upper_bound(*std::exchange(sought_, std::nullopt))); // it begins with a whole one
-        jumped_ = part_ - told;
-        last_time_ = part_;
-        seek_guard_.Reset();
-    } else if (const auto next = cuts_.upper_bound(part_); next != cuts_.end()) {
-        const bool is_near = *next - last_time_ < kLeap;
-        if (step < -kLeap || (is_near && (step < -kJump || step > kLeap))) {
-            part_ = *next;
-            jumped_ = part_ - told;
-        }
-    }
-    return told + jumped_;
-}
-
 // ---- What happens
 
 // The engine reads one file of subtitles after another, and says which before it tells of the track. One that holds
@@ -352,8 +310,12 @@ void Playback::OnLogLine(const std::string& line)
         return OnSoundLost();
     if (const bool is_cut = line.starts_with(kCut); is_cut || line.starts_with(kPiece))
         return Post([this, media = media_.load(), is_cut, time = std::atoi(&line[(is_cut ? kCut : kPiece).size()])] {
-            if (media == media_)
-                AddPiece(time, is_cut);
+            if (media != media_)
+                return;
+            const bool had_cuts = clock_.HasCuts();
+            clock_.AddPiece(time, is_cut);
+            if (!had_cuts && clock_.HasCuts())
+                TellState(HasCuts);
         });
     if (!line.starts_with(kReadsSubtitles))
         return;
@@ -448,7 +410,7 @@ void Playback::OnTrack(const News& news)
     }
     // A film in pieces begins with a whole one, wherever it was sent before. Once it has its picture track it finds the
     // very place, but not where others are cut in.
-    if (news.track == libvlc_track_video && told_ < 0 && last_time_ > 0 && cuts_.empty())
+    if (news.track == libvlc_track_video && told_ < 0 && last_time_ > 0 && !clock_.HasCuts())
         libvlc_media_player_set_time(media_player_.get(), last_time_);
 }
 
@@ -488,7 +450,12 @@ void Playback::HandlePosition(int told)
 
     // Held while telling: after a seek nobody hears of a position from before it.
     const std::lock_guard lock(seek_mutex_);
-    const std::optional<int> film_time = FilmTime(told);
+    const bool was_sent = clock_.IsSeeking();
+    const std::optional<int> film_time = clock_.Read(told, last_time_);
+    if (was_sent && film_time) { // the beginning of a piece, so it may lie before the place
+        last_time_ = *film_time;
+        seek_guard_.Reset();
+    }
     const std::optional<int> position = film_time ? FindPosition(*film_time, now) : std::nullopt;
     if (!position || !seek_guard_.Accepts(*position, now))
         return;

@@ -12,13 +12,13 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <set>
 #include <string>
 #include <thread>
 #include <vector>
 
 #include "platform/window/Types.h"
 #include "player/EngineLog.h"
+#include "player/FilmClock.h"
 #include "player/OnlineMedia.h"
 #include "player/SeekGuard.h"
 #include "player/Subtitle.h"
@@ -114,8 +114,6 @@ private:
     void Listen(bool listen);
     void Handle(const News& news);
     void OnTrack(const News& news); // a new one
-    void AddPiece(int time, bool is_cut);
-    std::optional<int> FilmTime(int told);
     void HandlePause();
     void HandlePosition(int told);
     std::optional<int> FindPosition(int told, std::uint64_t now);
@@ -151,13 +149,7 @@ private:
     std::int64_t played_ = 0; // pictures and pieces of sound until then
     int repeats_ = 0;         // while something played
     int track_end_ = -1;      // where it surely repeats itself because a track has ended
-
-    std::set<int> pieces_;      // where they begin, in milliseconds
-    std::set<int> cuts_;        // where other films are cut in
-    int part_ = 0;              // where that begins which plays
-    std::optional<int> sought_; // where it is not yet
-    int engine_time_ = 0;
-    int jumped_ = 0; // the film's time less the engine's
+    FilmClock clock_;
 
     std::atomic<int> media_ = 0; // counts them: news of an earlier one are old
     std::atomic<int> last_time_ = 0;

@@ -56,3 +56,9 @@ inline std::string GetOwner()
     const bool is_known = login && (login->IsLoggedIn() || !login->GetSavedUserInfo().token.empty());
     return is_known ? GetOwnerOfDownloads() : "";
 }
+
+// Somebody was here last, and whether they still are can't be told yet: the service has not answered.
+inline bool IsViewerUnknown()
+{
+    return !IsViewerSignedIn() && !GetOwner().empty();
+}

@@ -53,7 +53,7 @@ inline constexpr UINT WM_CTLCOLORSTATIC = 0x0138;
 inline constexpr UINT WM_MOUSEMOVE = 0x0200;
 inline constexpr UINT WM_LBUTTONDOWN = 0x0201;
 inline constexpr UINT WM_LBUTTONUP = 0x0202;
-inline constexpr UINT WM_LBUTTONDBLCLK = 0x0203; // in place of the second WM_LBUTTONDOWN, for classes with double clicks
+inline constexpr UINT WM_LBUTTONDBLCLK = 0x0203; // the second WM_LBUTTONDOWN, for classes with double clicks
 inline constexpr UINT WM_RBUTTONDOWN = 0x0204;
 inline constexpr UINT WM_RBUTTONUP = 0x0205;
 inline constexpr UINT WM_MBUTTONDOWN = 0x0207;
@@ -116,8 +116,8 @@ inline constexpr UINT WS_OVERLAPPEDWINDOW = 0x00CF0000;
 
 inline constexpr UINT WS_EX_TOPMOST = 0x00000008;
 inline constexpr UINT WS_EX_TRANSPARENT = 0x00000020; // the mouse goes to what lies below
-inline constexpr UINT WS_EX_TOOLWINDOW = 0x00000080; // not in the task bar
-inline constexpr UINT WS_EX_LAYERED = 0x00080000; // shown with the alpha of its picture
+inline constexpr UINT WS_EX_TOOLWINDOW = 0x00000080;  // not in the task bar
+inline constexpr UINT WS_EX_LAYERED = 0x00080000;     // shown with the alpha of its picture
 inline constexpr UINT WS_EX_NOACTIVATE = 0x08000000;
 
 // How ShowWindow shows

@@ -4,7 +4,8 @@
 
 // Fingers and pens. The first finger on the glass, or a pen's tip, comes to the window under it as WM_POINTERDOWN,
 // WM_POINTERUPDATE and WM_POINTERUP, with the screen point in lParam; WM_POINTERCAPTURECHANGED takes the place of an
-// end that was lost. A wParam of 1 with WM_POINTERDOWN: it is the second of a double tap. Further fingers count for nothing, and a pen in the air is a mouse.
+// end that was lost. The second of a double tap has 1 in the wParam of its WM_POINTERDOWN. Further fingers count for
+// nothing, and a pen in the air is a mouse.
 //
 // When WM_POINTERDOWN reaches DefaultWindowProcedure, the contact is told once more as the left mouse button: a tap
 // after its end, a stroke from when it is one. On a caption or a border it is the mouse and nothing else.

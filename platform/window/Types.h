@@ -79,8 +79,14 @@ struct MSG {
     LPARAM lParam = 0;
 };
 
-constexpr std::uint16_t LOWORD(std::uintptr_t value) { return static_cast<std::uint16_t>(value & 0xFFFF); }
-constexpr std::uint16_t HIWORD(std::uintptr_t value) { return static_cast<std::uint16_t>((value >> 16) & 0xFFFF); }
+constexpr std::uint16_t LOWORD(std::uintptr_t value)
+{
+    return static_cast<std::uint16_t>(value & 0xFFFF);
+}
+constexpr std::uint16_t HIWORD(std::uintptr_t value)
+{
+    return static_cast<std::uint16_t>((value >> 16) & 0xFFFF);
+}
 constexpr LPARAM MAKELPARAM(int low, int high)
 {
     return static_cast<LPARAM>((static_cast<std::uint32_t>(high & 0xFFFF) << 16) |
@@ -93,4 +99,7 @@ constexpr POINT PointFromLParam(LPARAM value)
             static_cast<std::int16_t>(HIWORD(static_cast<std::uintptr_t>(value)))};
 }
 // The signed turn in a wheel message's wParam: 120 a notch, positive away from the user.
-constexpr int WheelDelta(WPARAM value) { return static_cast<std::int16_t>(HIWORD(value)); }
+constexpr int WheelDelta(WPARAM value)
+{
+    return static_cast<std::int16_t>(HIWORD(value));
+}

@@ -4,6 +4,7 @@
 #include "tests/e2e/Films.h"
 #include "tests/e2e/SignIn.h"
 #include "tests/e2e/StoredHistory.h"
+#include "tests/support/NewDownload.h"
 
 // The steps of a member who downloads.
 namespace e2e {
@@ -15,17 +16,10 @@ inline int CountFinishedDownloads()
     return AskDatabase("SELECT COUNT(*) FROM download WHERE STATE = 6");
 }
 
-// As an earlier run would have left it: nothing of it is there yet.
+// As an earlier run would have left it.
 inline void StoreDownload(const std::string& user)
 {
-    CLocalData(DatabaseFile())
-        .InsertDownloadTask({.uid = user,
-                             .seasonId = "1001",
-                             .episodeId = "1001001",
-                             .title = "Film",
-                             .quality = "QUIBO_LD",
-                             .state = channel::DOWNLOAD_STATE_NEW,
-                             .sort = 1});
+    CLocalData(DatabaseFile()).InsertDownloadTask(NewDownload(user));
 }
 
 // In the player, in the least quality.

@@ -7,6 +7,7 @@
 #include "tests/player-window/OddFilms.h"
 #include "tests/player-window/Theatre.h"
 #include "tests/support/DiskSleep.h"
+#include "tests/support/NewDownload.h"
 #include "tests/support/SlowFolder.h"
 #include "utility/String.h"
 
@@ -83,13 +84,7 @@ TEST_CASE("No window waits for the folder of the downloads: while one comes, is 
         };
         auto* coming = new CDownloadingTaskWindow;
         auto* there = new CDownloadedTaskWindow;
-        CLocalData::GetInstance().InsertDownloadTask({.uid = "7",
-                                                      .seasonId = "1001",
-                                                      .episodeId = "1001001",
-                                                      .title = "Film",
-                                                      .quality = "QUIBO_LD",
-                                                      .state = channel::DOWNLOAD_STATE_NEW,
-                                                      .sort = 1});
+        CLocalData::GetInstance().InsertDownloadTask(NewDownload("7"));
         open(*coming);
         open(*there);
         const auto& list = Theatre::Find<ui::ListBox>(there->GetHWND(), L"vlist_root");

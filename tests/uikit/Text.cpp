@@ -145,7 +145,8 @@ TEST_CASE("The ellipsis of an Arabic text stands beside it")
     AddFonts();
     for (int width = 60; width < 80; ++width) { // always another rest of room
         Canvas canvas(width, 30);
-        canvas->DrawText({0, 0, width, 30}, L"مملكةالساعاتالصغيرة", kBlack, L"small", {}, DT_SINGLELINE | DT_END_ELLIPSIS);
+        canvas->DrawText({0, 0, width, 30}, L"مملكةالساعاتالصغيرة", kBlack, L"small", {},
+                         DT_SINGLELINE | DT_END_ELLIPSIS);
         const UiRect ink = canvas.Drawn();
         int widest = 0;
         for (int x = ink.left, empty = 0; x < ink.right; ++x) {

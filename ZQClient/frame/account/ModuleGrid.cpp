@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr CardColumns kModuleColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}};
 constexpr int kAroundModuleCards = 32;
 constexpr int kBesideModuleCards = 48; // for the scroll bar
 constexpr int kUnderCards = 24;

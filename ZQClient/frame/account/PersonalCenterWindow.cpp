@@ -216,9 +216,8 @@ bool CPersonalCenterWindow::MaySee(int module) const
 void CPersonalCenterWindow::UpdateWayIn()
 {
     const bool is_closed = !Shown() && !MaySee(current_);
-    const bool is_unknown = !IsViewerSignedIn() && !GetOwner().empty(); // the sign-in could not be restored yet
-    net_disconnect_box_->SetVisible(is_closed && is_unknown);
-    members_only_->SetVisible(is_closed && !is_unknown);
+    net_disconnect_box_->SetVisible(is_closed && IsViewerUnknown());
+    members_only_->SetVisible(is_closed && !IsViewerUnknown());
     join_->SetTextId(IsViewerSignedIn() ? L"STRID_GO_VIP_NOW" : L"STRID_PCCENTER_LOGIN_TITLE");
 }
 

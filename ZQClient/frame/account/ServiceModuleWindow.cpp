@@ -24,10 +24,9 @@ void CServiceModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
 {
     if (!IsBuilt())
         return;
-    const bool is_signed_in = IsViewerSignedIn();
-    has_failed_ = !is_signed_in && !GetOwner().empty(); // they may have something here
+    has_failed_ = IsViewerUnknown(); // they may have something here
     ShowFailure();
-    if (!is_signed_in)
+    if (!IsViewerSignedIn())
         return ShowContent();
     if (IsEmpty())
         ShowPage(L"loading_box");

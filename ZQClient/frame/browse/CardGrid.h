@@ -26,6 +26,8 @@ constexpr int CountColumns(const CardColumns (&steps)[Count], int width)
 
 inline constexpr double kPosterRatio = 1.5864; // height of a poster card over its width
 
+inline constexpr CardColumns kModuleColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}}; // of the personal centre
+
 // The card's size when so many share the room, each with a gap beside it; nothing when there is no room.
 constexpr ui::CSize FitCard(int room, int columns, int gap, double ratio)
 {
@@ -41,11 +43,11 @@ struct ChannelGrid {
     ui::CSize card;
 };
 
-constexpr ChannelGrid FitChannelGrid(int main_window_width, double ratio = kPosterRatio)
+constexpr ChannelGrid FitChannelGrid(int main_window_width)
 {
     constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
     constexpr int kAroundCards = 152;
     constexpr int kGap = 16;
     const int columns = CountColumns(kColumns, main_window_width);
-    return {columns, FitCard(main_window_width - kAroundCards, columns, kGap, ratio)};
+    return {columns, FitCard(main_window_width - kAroundCards, columns, kGap, kPosterRatio)};
 }

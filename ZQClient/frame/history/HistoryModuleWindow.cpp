@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr CardColumns kHistoryColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}};
 constexpr int kAroundHistoryCards = 32;
 constexpr int kCardGap = 16;
 constexpr double kHistoryCardRatio = 0.742;
@@ -78,10 +77,9 @@ void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
         return;
     if (!IsViewerSignedIn()) {
         LOG(INFO) << "CHistoryModuleWindow::RequestHistoryData nobody is signed in.";
-        const bool is_all = GetOwner().empty(); // else they may have more on other devices
-        if (with_result_toast)
-            GetMainInterface()->HideLoadingToastAndShowTipToast(is_all ? L"STRID_CUR_IS_NEWEST"
-                                                                       : L"STRID_LOGIN_ERROR_STH_FAILED");
+        if (with_result_toast) // who is unknown may have more on other devices
+            GetMainInterface()->HideLoadingToastAndShowTipToast(IsViewerUnknown() ? L"STRID_LOGIN_ERROR_STH_FAILED"
+                                                                                  : L"STRID_CUR_IS_NEWEST");
     }
     RequestHistoryData(with_loading_toast, with_result_toast);
     LoadHistoryData();
@@ -151,7 +149,7 @@ void CHistoryModuleWindow::UpdateView()
 LRESULT CHistoryModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
     const int width = static_cast<int>(lParam & 0xFFFF);
-    const int columns = CountColumns(kHistoryColumns, width);
+    const int columns = CountColumns(kModuleColumns, width);
     if (const ui::CSize card = FitCard(width - kAroundHistoryCards, columns, kCardGap, kHistoryCardRatio);
         client_ && card.cx > 0) {
         place_.Remember(*client_);

@@ -90,7 +90,7 @@ private:
         ui::Label* episodes = nullptr;
         ui::HBox* corner = nullptr;
     };
-    Overlay& GetOverlay(); // looked up when first used
+    Overlay& GetOverlay();                                              // looked up when first used
     bool HasPoster() const { return album_.imageUrl == shown_poster_; } // or needs none
     void UpdateBottomMask();
 

@@ -43,7 +43,7 @@ public:
     void ShowAlbum(std::uint64_t id); // if it has that one
     CHBannerAlbumCardBox* GetRow() const { return row_; }
     std::uint64_t GetAlbum() const { return item_.id; } // the one that shows
-    int GetTextTop() const; // below the top of the carousel; 0 until it has its place
+    int GetTextTop() const;                             // below the top of the carousel; 0 until it has its place
 
 private:
     BannerVBox* background_ = nullptr;

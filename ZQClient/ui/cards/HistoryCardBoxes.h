@@ -42,7 +42,7 @@ protected:
 
 private:
     struct Row {
-        int top; // in the list
+        int top;              // in the list
         std::uint64_t middle; // when its titles were watched
         std::uint64_t last;
     };

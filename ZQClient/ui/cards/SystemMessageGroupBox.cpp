@@ -31,9 +31,10 @@ bool CSystemMessageGroupBox::SetGroupData(const std::vector<login::UserMessage>&
 ui::Label* CSystemMessageGroupBox::CreateMessageLabel(const login::UserMessage& message) const
 {
     auto* label = new ui::Label;
-    label->ApplyAttributeList(LR"(name="message" keyboard="true" height="auto" borderround="16,16" bkcolor="#0AFFFFFF" )"
-                              LR"(normaltextcolor="white65" textpadding="8,8,8,8" font="system_12" )"
-                              LR"(linelimit="false" singleline="false")");
+    label->ApplyAttributeList(
+        LR"(name="message" keyboard="true" height="auto" borderround="16,16" bkcolor="#0AFFFFFF" )"
+        LR"(normaltextcolor="white65" textpadding="8,8,8,8" font="system_12" )"
+        LR"(linelimit="false" singleline="false")");
     label->SetFixedWidth(GetLook().label_width);
     label->SetMargin({0, GetLook().above_label, 0, 0});
     label->SetUTF8Text(message.content);

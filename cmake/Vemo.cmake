@@ -55,6 +55,8 @@ target_include_directories(vemo-options INTERFACE ${CMAKE_SOURCE_DIR})
 configure_file(${CMAKE_SOURCE_DIR}/cmake/version.cpp.in ${CMAKE_BINARY_DIR}/version.cpp @ONLY)
 target_sources(vemo-options INTERFACE ${CMAKE_BINARY_DIR}/version.cpp)
 target_compile_options(vemo-options INTERFACE -Wall -Wextra -Wno-missing-field-initializers)
+# Where each optimized variable lies at each line takes a fifth of the time. Without it a debugger knows fewer of them.
+target_compile_options(vemo-options INTERFACE $<$<CONFIG:RelWithDebInfo>:-fno-var-tracking-assignments>)
 if(VEMO_WARNINGS_AS_ERRORS)
   target_compile_options(vemo-options INTERFACE -Werror)
 endif()
@@ -65,8 +67,6 @@ if(VEMO_SANITIZE)
                          -fno-omit-frame-pointer -Wno-stringop-overflow) # which newer compilers suspect then
   target_link_options(vemo-options INTERFACE -fsanitize=address,undefined)
 endif()
-
-set(CMAKE_UNITY_BUILD_BATCH_SIZE 6)
 
 # vemo_precompile(TARGET HEADER...): reads heavy headers once for the whole target.
 function(vemo_precompile target)
@@ -86,7 +86,6 @@ function(vemo_room target kind)
   else()
     add_library(${target} ${kind} ${sources})
   endif()
-  set_target_properties(${target} PROPERTIES UNITY_BUILD ON)
   target_link_libraries(${target} PUBLIC vemo-options ${ARGN})
   if(VEMO_COMPONENT)
     install(TARGETS ${target} DESTINATION ${VEMO_INSTALL_DIR} COMPONENT ${VEMO_COMPONENT} EXCLUDE_FROM_ALL)

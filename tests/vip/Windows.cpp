@@ -463,10 +463,6 @@ TEST_CASE("A tablet that is held upright has room for the whole shop")
             CHECK(purchase.InView(L"goods_list") == std::vector{1, 2, 3, 4});
             CHECK(!purchase[L"goods_list_right_span"].IsVisible());
             CHECK(purchase[L"help_feedback_btn"].GetPos().right <= purchase[L"wnd_close"].GetPos().left);
-            if (const char* folder = std::getenv("SHOP_PICTURES")) {
-                desktop::RunFor(500);
-                page.screen.Look({0, 0, 800, 900}).Save(std::string(folder) + "/" + language + ".png");
-            }
             platform::DestroyWindow(purchase.window->GetHWND());
         }
         Speak("en");

@@ -238,6 +238,32 @@ TEST_CASE("Ticks outlast the scrolling, and what is deleted goes from all pages"
     });
 }
 
+TEST_CASE("Who scrolls on while favourites are being deleted misses none")
+{
+    CardPage::Run([](CardPage& page) {
+        const Favourites favourites(page, 300);
+        favourites.LoadPages(2);
+        const std::vector<channel::CollectAlbumStruct> before = favourites.AskForAll();
+        favourites.window->SetEditMode(true);
+        favourites.ScrollTo(0);
+        REQUIRE(desktop::WaitUntil([&] { return favourites.Cards().contains(2); }));
+        for (int index = 0; index < 3; ++index)
+            favourites.Cards().at(index)->FindSubControl<ui::CheckBox>(L"select")->Activate();
+        page.service.Control("POST", "weather", R"({"path": "/user/behavior/pc/favorites/*", "delay": 400})");
+        favourites.window->DeleteSelected();
+        favourites.ScrollTo(favourites.list->GetScrollRange().cy);
+        REQUIRE(desktop::WaitUntil([&] { return !favourites.is_deleting; }));
+        page.service.Control("DELETE", "weather");
+        const std::vector<std::string> shown = [&] {
+            std::vector<std::string> all;
+            REQUIRE(desktop::WaitUntil([&] { return (all = favourites.ReadAll()).size() > 150; }));
+            return all;
+        }();
+        CHECK(std::ranges::equal(shown, before | std::views::drop(3) | std::views::take(shown.size()), {}, {},
+                                 &channel::CollectAlbumStruct::coverHorizontalUrl));
+    });
+}
+
 TEST_CASE("All that is there can be deleted at once, and then the rest comes")
 {
     CardPage::Run([](CardPage& page) {

@@ -56,10 +56,19 @@ TEST_CASE("The clock of a film goes on where others are cut in, jumps lead to th
             CHECK(GetsTo(player, place + 14'000));
             CHECK(player.GetTime() < place + 20'000);
         }
-        const int now = player.GetTime();
-        player.ChangeResolution(player.GetCurrentDefinition() == "QUIBO_LD" ? "QUIBO_SD" : "QUIBO_LD", 0, 1);
-        REQUIRE(Theatre::Plays(player));
-        CHECK(std::abs(player.GetTime() - now) < 8000);
+        for (const bool has_it : {false, true}) { // the service, that quality
+            CAPTURE(has_it);
+            if (!has_it)
+                service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "code": "A0404", "times": 1})");
+            const int now = player.GetTime();
+            const std::string before = player.GetCurrentDefinition();
+            const std::string quality = before == "QUIBO_LD" ? "QUIBO_SD" : "QUIBO_LD";
+            player.ChangeResolution(quality, 0, 1);
+            CHECK(player.GetPlayState() == PLAY_STATE_PLAYING); // until the other one can be had
+            CHECK(GetsTo(player, now + 3000));
+            CHECK(player.GetCurrentDefinition() == (has_it ? quality : before));
+            CHECK(player.GetTime() < now + 12'000);
+        }
         player.Pause(PLAY_STATE_PAUSED);
         player.SeekTo(70'000);
         CHECK(Theatre::Reaches(player, PLAY_STATE_PAUSED));

@@ -187,6 +187,7 @@ void CCollectModuleWindow::OnDeletionEnded(CModuleGrid::Deletion deletion)
     favourites_.FindNextPage();
     owner_->ShowDelSuccessToast();
     ShowContent();
-    if (IsEmpty() && favourites_.has_more)
+    // A page that is on its way would come without those that have moved up to the one before.
+    if (favourites_.has_more && (IsEmpty() || load_.IsRunning()))
         Refresh(false, false);
 }

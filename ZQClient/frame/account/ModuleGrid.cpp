@@ -100,12 +100,11 @@ std::function<void(const std::string&)> CModuleGrid::DeleteTicked(bool (*has_agr
     std::ranges::for_each(marks_, [](Mark& mark) { mark.is_leaving = mark.is_ticked; });
     ShowAllMarks();
     return [=, this, shown = these_cards_.GetWeakFlag()](const std::string& answer) {
-        if (shown.expired())
-            return on_end(Deletion::ListReplaced);
-        if (has_agreed(answer))
+        const bool is_replaced = shown.expired();
+        if (!is_replaced && has_agreed(answer))
             return on_end(Deletion::Done);
-        std::ranges::for_each(marks_, [](Mark& mark) { mark.is_leaving = false; });
+        std::ranges::for_each(marks_, [](Mark& mark) { mark.is_leaving = false; }); // the first cards may be the same
         ShowAllMarks();
-        on_end(Deletion::Failed);
+        on_end(is_replaced ? Deletion::ListReplaced : Deletion::Failed);
     };
 }

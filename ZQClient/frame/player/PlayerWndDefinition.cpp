@@ -1,4 +1,4 @@
-// Another quality of what plays, without a gap.
+// Another quality of what plays: without a gap, unless other films are cut into it.
 
 #include <algorithm>
 #include <chrono>
@@ -16,6 +16,7 @@ constexpr int kUnseenMs = 600;        // a jump that nobody minds
 constexpr int kFrameMs = 40;
 constexpr int kNearEndMs = 5000;
 constexpr int kLongestBackStart = 45; // seconds, while it arrives
+constexpr int kMostRounds = 5;        // in which the second stream comes too late: the line is not for both
 
 } // namespace
 
@@ -35,10 +36,6 @@ void CPlayerWndPlaying::ChangeDefinition()
     const std::string definition = GetWishedDefinition();
     if (definition == front_.record.definition)
         return;
-    if (front_.has_cuts) { // a second stream could not be led to where this one is
-        StopEngine();
-        return PlayAgain(PLAY_STATE_PAUSED_FOR_DEFINITION);
-    }
     back_.record.definition = definition;
     back_watch_ = {};
     AskForAddress(definition, back_work_.ToWeakCallback([this, definition](const std::string& answer) {
@@ -51,9 +48,10 @@ void CPlayerWndPlaying::OnBackAddress(const std::string& definition, const std::
     const channel::PlayInfoStruct info = channel::drama_parser::ParsePlay(answer);
     if (info.mediaUrl.empty())
         return KeepDefinition();
-    if (!HasPicture())
+    if (!HasPicture() || front_.has_cuts) // a second stream could not be led to where this one is
         return OnAddress(definition, answer);
     back_lead_ms_ = kLeadMs;
+    back_rounds_ = 0;
     const int start = FindBackStart();
     if (start < 0)
         return PostponeDefinition();
@@ -62,6 +60,15 @@ void CPlayerWndPlaying::OnBackAddress(const std::string& definition, const std::
     back_sought_ms_ = utility::time::GetAwakeTimeInMS();
     back_.record.url = info.mediaUrl;
     back_.record.definition = info.currentDefinition.empty() ? definition : info.currentDefinition;
+}
+
+// The list of this quality has cuts, and that of the other had none.
+void CPlayerWndPlaying::OnBackHasCuts()
+{
+    front_.record.url = back_.record.url;
+    front_.record.definition = back_.record.definition;
+    front_.has_cuts = true;
+    GiveToEngine();
 }
 
 // The film gets there while the other stream needs to show something. Below 0 when it is about to end.
@@ -97,6 +104,8 @@ void CPlayerWndPlaying::MeetBackStream()
         return RunLater(
             std::chrono::milliseconds(static_cast<int>(static_cast<float>(ahead) / wish_.speed)),
             [this] { MeetBackStream(); }, &back_work_);
+    if (++back_rounds_ > kMostRounds)
+        return KeepDefinition();
     back_.position_ms = FindBackStart();
     if (back_.position_ms < 0)
         return PostponeDefinition();

@@ -28,6 +28,10 @@ void CPlayerWndPlayCtrl::FollowWish()
     if (std::exchange(front_.speed, wish_.speed) != wish_.speed)
         SetPlayerKernelRate(wish_.speed);
     if (std::exchange(front_.position_ms, wish_.position_ms) != wish_.position_ms) {
+        if (front_.has_cuts && !IsPausedByTrial()) {
+            SetPlayState(PLAY_STATE_REQUESTING);
+            return GiveToEngine();
+        }
         sought_at_ms_ = utility::time::GetAwakeTimeInMS();
         SetPlayerKernelTime(wish_.position_ms);
     }
@@ -143,10 +147,7 @@ void CPlayerWndPlayCtrl::Seek(int ms, bool is_step)
         return PlayAgain(PLAY_STATE_REQUESTING);
     if (play_state_ == PLAY_STATE_PLAYING && IsTrialOver())
         return EndTrial();
-    if (!front_.has_cuts || (play_state_ != PLAY_STATE_STARTING && !IsStreaming(play_state_)))
-        return FollowWish();
-    SetPlayState(PLAY_STATE_REQUESTING);
-    GiveToEngine();
+    FollowWish();
 }
 
 bool CPlayerWndPlayCtrl::IsTrialOver()

@@ -18,6 +18,7 @@ constexpr std::uintptr_t kWatchTimer = 1101;
 constexpr int kWatchEveryMs = 1000;
 constexpr int kSaveEveryMs = 5000;
 constexpr int kEndToleranceMs = 5000;   // an end that comes earlier is a stream that broke off
+constexpr int kLongestBreakMs = 5000;   // or that has no more
 constexpr int kRecoveredAfterMs = 3000; // of playing
 constexpr int kDryAfterMs = 700;        // positions come some times a second
 constexpr int kSeekTakesMs = 2000;
@@ -62,6 +63,8 @@ LRESULT CPlayerWndPlaying::HandleMessage(UINT message, WPARAM wParam, LPARAM lPa
         OnBackPosition(static_cast<int>(wParam));
         return 0;
     case UWM_BACK_PLAYER_STATE_CHANGED:
+        if (lParam == player::HasCuts && HasBackStream())
+            OnBackHasCuts();
         if (lParam != player::Failed && lParam != player::Ended)
             return 0;
         delete[] reinterpret_cast<char*>(wParam);
@@ -146,6 +149,8 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
         wish_.position_ms = position_ms;
     if (wish_.pause == 0)
         place_.Moved();
+    if (position_ms > early_end_ms_ + kSeekToleranceMs)
+        early_end_ms_ = -1; // it goes on there
     ShowPosition();
     if (is_first)
         OnFirstFrame();
@@ -288,11 +293,15 @@ void CPlayerWndPlaying::OnPlayerStateChanged(int state, const std::string& error
         OnEpisodeEnded();
 }
 
-// A stream that has broken off goes on the next time. There is no more of one that ends at the same place again.
+// A stream that has broken off goes on soon. There is no more of one that still ends at the same place a while later.
 bool CPlayerWndPlaying::EndsThereAgain()
 {
-    const int before = std::exchange(early_end_ms_, wish_.position_ms);
-    return before >= 0 && std::abs(wish_.position_ms - before) < kSeekToleranceMs;
+    const std::uint64_t now = utility::time::GetAwakeTimeInMS();
+    if (early_end_ms_ >= 0 && std::abs(wish_.position_ms - early_end_ms_) < kSeekToleranceMs)
+        return now - ended_early_at_ms_ >= kLongestBreakMs;
+    early_end_ms_ = wish_.position_ms;
+    ended_early_at_ms_ = now;
+    return false;
 }
 
 void CPlayerWndPlaying::OnPlayFault(Fault fault, const std::string& errors)

@@ -44,6 +44,7 @@ private:
 
     // ---- Another quality: a second engine gets as far as this one, and takes over without a gap.
     void OnBackAddress(const std::string& definition, const std::string& answer);
+    void OnBackHasCuts();
     int FindBackStart() const;
     void OnBackPosition(int position_ms);
     void MeetBackStream();
@@ -61,5 +62,7 @@ private:
     std::int64_t asleep_ms_ = 0; // how long the machine had slept when this was last looked at
     int back_lead_ms_ = 0;       // how far ahead of the film the second stream begins
     std::uint64_t back_sought_ms_ = 0;
-    int early_end_ms_ = -1; // where the stream ended last before its time
+    int back_rounds_ = 0;   // how often it has come too late
+    int early_end_ms_ = -1; // where the stream ended before its time
+    std::uint64_t ended_early_at_ms_ = 0;
 };

@@ -71,8 +71,7 @@ run_tests() {
     export LSAN_OPTIONS="suppressions=$PWD/tests/support/leaks.supp:print_suppressions=0"
     # A plain comma would begin the name of another case.
     [ -z "$case" ] || export VEMO_TEST_CASE=$(sed 's/[\\,]/\\&/g' <<<"$case")
-    # They mostly wait, and count for more processors than they use.
-    if ! ctest --test-dir build/sanitized --output-on-failure --parallel $(($(nproc) * 3 / 2)) --no-tests=error \
+    if ! ctest --test-dir build/sanitized --output-on-failure --parallel "$(nproc)" --no-tests=error \
         ${name:+-R "$name"}; then
         # Once more at the end: a log on its way to somebody may have lost its middle.
         say "What failed:"

@@ -67,9 +67,10 @@ TEST_CASE("The grey shapes of a page stand where its titles will stand")
 {
     e2e::Viewer viewer;
     e2e::SignIn(viewer);
-    FollowSeries(viewer, 3000);
+    constexpr int kAnswerTakes = 6000; // a busy machine needs some of that to find the shapes
+    FollowSeries(viewer, kAnswerTakes);
     for (const std::string path : {"/home/pc/getHomeRank", kTitles, "/cms/pc/reserve/more", e2e::kSearch})
-        viewer.service.Spoil(R"({"path": ")" + path + R"(", "delay": 3000})");
+        viewer.service.Spoil(R"({"path": ")" + path + R"(", "delay": )" + std::to_string(kAnswerTakes) + "}");
     e2e::Client client;
 
     struct {

@@ -69,6 +69,12 @@ TEST_CASE("The clock of a film goes on where others are cut in, jumps lead to th
             CHECK(player.GetCurrentDefinition() == (has_it ? quality : before));
             CHECK(player.GetTime() < now + 12'000);
         }
+        // A jump while the service is asked for it loses no choice.
+        const std::string chosen = player.GetCurrentDefinition() == "QUIBO_LD" ? "QUIBO_SD" : "QUIBO_LD";
+        service.Control("POST", "weather", R"({"path": "/media/pc/getPlayInfo", "delay": 1500, "times": 1})");
+        player.ChangeResolution(chosen, 0, 1);
+        player.SeekTo(20'000);
+        CHECK(Theatre::WaitUntil([&] { return player.GetCurrentDefinition() == chosen && player.GetTime() > 20'000; }));
         player.Pause(PLAY_STATE_PAUSED);
         player.SeekTo(70'000);
         CHECK(Theatre::Reaches(player, PLAY_STATE_PAUSED));

@@ -28,10 +28,8 @@ void CPlayerWndPlayCtrl::FollowWish()
     if (std::exchange(front_.speed, wish_.speed) != wish_.speed)
         SetPlayerKernelRate(wish_.speed);
     if (std::exchange(front_.position_ms, wish_.position_ms) != wish_.position_ms) {
-        if (front_.has_cuts && !IsPausedByTrial()) {
-            SetPlayState(PLAY_STATE_REQUESTING);
-            return GiveToEngine();
-        }
+        if (front_.has_cuts && !IsPausedByTrial())
+            return BeginThere();
         sought_at_ms_ = utility::time::GetAwakeTimeInMS();
         SetPlayerKernelTime(wish_.position_ms);
     }

@@ -35,7 +35,7 @@ public:
 protected:
     // Asks for the address of the episode again and goes on as is wished, when the engine can no longer do so.
     virtual void PlayAgain(int state) = 0;
-    virtual void GiveToEngine() = 0;     // anew, the address that is known
+    virtual void BeginThere() = 0;       // anew, at the wished place
     virtual void ChangeDefinition() = 0; // to the one that is wished
     virtual void EndTrial() = 0;         // the viewer has come to the end of what is free
 

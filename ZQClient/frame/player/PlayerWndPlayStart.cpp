@@ -492,6 +492,16 @@ void CPlayerWndPlayStart::GiveToEngine()
     RefreshViewer(false);
 }
 
+void CPlayerWndPlayStart::BeginThere()
+{
+    if (!back_.record.definition.empty()) { // another quality is on its way, and would end with the stream
+        StopEngine();
+        return PlayAgain(PLAY_STATE_REQUESTING);
+    }
+    SetPlayState(PLAY_STATE_REQUESTING);
+    GiveToEngine();
+}
+
 void CPlayerWndPlayStart::PlayAgain(int state)
 {
     SetPlayState(state);

@@ -39,7 +39,8 @@ protected:
     void PlayWish(Wish wish, const channel::DramaDetailStruct& known = {});
 
     void PlayAgain(int state) override;
-    void GiveToEngine() override;
+    void BeginThere() override;
+    void GiveToEngine();
     void OnEngineIncomplete() override { StopWithNotice(L"STRID_ENGINE_INCOMPLETE"); }
     void RetryStart(); // the step that failed last
     // A film that has stood for long goes on where the viewer has watched on elsewhere meanwhile, else as is given. So

@@ -228,9 +228,10 @@ TEST_CASE("What a phone watches shows everywhere when the viewer is back, and ne
     REQUIRE(OpenHistory(viewer));
     REQUIRE(Shows(viewer, "Lantern Tide,Dust Choir,"));
     const POINT first = e2e::MiddleOf(viewer.reader.Find("title_text_1"));
-    viewer.service.Spoil(R"({"path": ")" + kHistory + R"(findLimit", "delay": 1000})");
+    viewer.service.Spoil(R"({"path": ")" + kHistory + R"(findLimit", "delay": 3000})");
     watch_on_phone(1003, 3);
     come_back();
+    REQUIRE(Shows(viewer, "Lantern Tide,Dust Choir,")); // as before, until the service has answered
     Clock::time_point changed;
     REQUIRE(e2e::WaitUntil(
         [&, looked = Clock::now()]() mutable {

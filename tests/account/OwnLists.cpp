@@ -264,6 +264,28 @@ TEST_CASE("Who scrolls on while favourites are being deleted misses none")
     });
 }
 
+TEST_CASE("What the service did not delete is no longer dimmed, in a list that came meanwhile either")
+{
+    CardPage::Run([](CardPage& page) {
+        const Favourites favourites(page, 10);
+        const auto first = [&] { return favourites.Cards().at(0); };
+        favourites.window->SetEditMode(true);
+        first()->FindSubControl<ui::CheckBox>(L"select")->Activate();
+        page.service.Control("POST", "keep",
+                             R"({"email": "mira@example.org", "list": "favourites", "coming": 0, "out": 8})");
+        page.service.Control("POST", "weather", R"([{"path": "/user/behavior/pc/favorites/findNew", "delay": 500},
+            {"path": "/user/behavior/pc/favorites/delete", "delay": 3000, "code": "B0001"}])");
+        favourites.window->Refresh(false, false);
+        favourites.window->DeleteSelected();
+        REQUIRE(desktop::WaitUntil([&] { return favourites.Cards().size() == 8; }));
+        CHECK(favourites.is_deleting);
+        CHECK(!first()->IsEnabled());
+        REQUIRE(desktop::WaitUntil([&] { return !favourites.is_deleting; }));
+        CHECK(first()->IsEnabled());
+        page.service.Control("DELETE", "weather");
+    });
+}
+
 TEST_CASE("All that is there can be deleted at once, and then the rest comes")
 {
     CardPage::Run([](CardPage& page) {

@@ -102,11 +102,15 @@ struct Favourites : OwnList<CCollectModuleWindow> {
     Favourites(CardPage& page, int count) : OwnList(page, L"client")
     {
         service.Control("POST", "wishes", R"({"titles": 4000})");
+        Keep(count);
+        window->Refresh(false, false);
+        REQUIRE(desktop::WaitUntil([&] { return !Cards().empty(); }));
+    }
+    void Keep(int count) const // on the service
+    {
         service.Control("POST", "keep",
                         R"({"email": "mira@example.org", "list": "favourites", "coming": 0, "out": )" +
                             std::to_string(count) + "}");
-        window->Refresh(false, false);
-        REQUIRE(desktop::WaitUntil([&] { return !Cards().empty(); }));
     }
     void LoadPages(int count) const // in all
     {
@@ -271,8 +275,7 @@ TEST_CASE("What the service did not delete is no longer dimmed, in a list that c
         const auto first = [&] { return favourites.Cards().at(0); };
         favourites.window->SetEditMode(true);
         first()->FindSubControl<ui::CheckBox>(L"select")->Activate();
-        page.service.Control("POST", "keep",
-                             R"({"email": "mira@example.org", "list": "favourites", "coming": 0, "out": 8})");
+        favourites.Keep(8);
         page.service.Control("POST", "weather", R"([{"path": "/user/behavior/pc/favorites/findNew", "delay": 500},
             {"path": "/user/behavior/pc/favorites/delete", "delay": 3000, "code": "B0001"}])");
         favourites.window->Refresh(false, false);

@@ -1,6 +1,8 @@
 #include <dlfcn.h>
 #include <netdb.h>
 
+#include <string_view>
+
 #include "utility/HttpClient.h"
 
 // How the engine reaches a server. It has no settings for that, but asks these functions of its core, by their names.
@@ -29,4 +31,16 @@ extern "C" int vlc_getaddrinfo_i11e(const char* host, unsigned port, const addri
         else
             *end = nullptr;
     return *addresses ? 0 : EAI_AGAIN;
+}
+
+// Over HTTP/2 the engine goes on asking a connection that has been lost, and waits for ever. So it is not offered: pages
+// and downloads do without it, too.
+extern "C" void* vlc_tls_SocketOpenTLS(void* credentials, const char* host, unsigned port, const char* service,
+                                       const char* const* protocols, char** chosen)
+{
+    static const auto of_core =
+        reinterpret_cast<decltype(&vlc_tls_SocketOpenTLS)>(dlsym(RTLD_NEXT, "vlc_tls_SocketOpenTLS"));
+    if (protocols && *protocols && std::string_view(*protocols) == "h2")
+        ++protocols;
+    return of_core(credentials, host, port, service, protocols, chosen);
 }

@@ -1,6 +1,7 @@
 #include "player/FilmClock.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 #include <utility>
 
@@ -36,10 +37,14 @@ std::optional<int> FilmClock::Read(int told, int before)
             return std::nullopt;
         part_ = *std::prev(pieces_.upper_bound(*std::exchange(sought_, std::nullopt)));
         jumped_ = part_ - told;
-    } else if (const auto next = cuts_.upper_bound(part_); next != cuts_.end()) {
-        const bool is_near = *next - before < kLeap;
+    } else if (cuts_.upper_bound(part_) != cuts_.end()) {
+        // Times may have gone on over some.
+        const int next = *std::min_element(cuts_.upper_bound(part_), cuts_.end(), [before](int one, int other) {
+            return std::abs(one - before) < std::abs(other - before);
+        });
+        const bool is_near = std::abs(next - before) < kLeap;
         if (step < -kLeap || (is_near && (step < -kJump || step > kLeap))) {
-            part_ = *next;
+            part_ = next;
             jumped_ = part_ - told;
         }
     }

@@ -12,6 +12,7 @@ class FilmClock {
 public:
     // Where a piece begins, as the film's list has it, and whether another film begins there.
     void AddPiece(int time, bool is_cut);
+    bool IsInPieces() const { return !pieces_.empty(); }
     bool HasCuts() const { return !cuts_.empty(); }
 
     void Seek(int target); // for the engine, which has been sent there

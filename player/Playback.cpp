@@ -155,9 +155,10 @@ bool Playback::SetMedia(libvlc_media_t* media)
     last_time_ = 0;
     subtitle_file_.clear();
     subtitle_files_.clear();
-    buffering_ = is_pause_wished_ = wants_no_subtitle_ = false;
+    buffering_ = is_pause_wished_ = wants_no_subtitle_ = has_picture_track_ = false;
     resumes_ = 0;
     late_seek_.reset();
+    refused_seek_.reset();
     told_ = track_end_ = -1;
     clock_ = {};
     return true;
@@ -216,15 +217,30 @@ void Playback::Seek(libvlc_time_t target)
         target = std::min(target, length - 1);
     GuardSeek(static_cast<int>(target));
     clock_.Seek(static_cast<int>(target));
-    late_seek_ = target;
+    late_seek_ = sought_ = target;
+    refused_seek_.reset();
     if (!is_pause_wished_ || std::chrono::steady_clock::now() - paused_at_ >= kUntilPaused)
         FollowSeek();
 }
 
 void Playback::FollowSeek()
 {
-    if (const auto target = std::exchange(late_seek_, std::nullopt))
-        libvlc_media_player_set_time(media_player_.get(), *target);
+    const auto target = std::exchange(late_seek_, std::nullopt);
+    if (!target)
+        return;
+    // A film in pieces makes its tracks anew there. Those that begin in a pause don't heed it: they run dry.
+    if (is_pause_wished_ && clock_.IsInPieces())
+        libvlc_media_player_set_pause(media_player_.get(), 0);
+    libvlc_media_player_set_time(media_player_.get(), *target);
+}
+
+// It is where it was sent. On its way, a film in pieces can neither be sent elsewhere nor pause.
+void Playback::OnArrival()
+{
+    if (const auto target = std::exchange(refused_seek_, std::nullopt))
+        Seek(*target);
+    else if (is_pause_wished_)
+        libvlc_media_player_set_pause(media_player_.get(), 1);
 }
 
 // ---- Sound
@@ -306,6 +322,7 @@ void Playback::OnLogLine(const std::string& line)
     constexpr std::string_view kReadsSubtitles = "main debug: loading spu-es slave: ";
     constexpr std::string_view kPiece = "vemo debug: piece at ";
     constexpr std::string_view kCut = "vemo debug: cut at ";
+    constexpr std::string_view kSeekRefused = "main warning: INPUT_CONTROL_SET_TIME ";
     if (line.starts_with("vlcpulse error: cannot write"))
         return OnSoundLost();
     if (const bool is_cut = line.starts_with(kCut); is_cut || line.starts_with(kPiece))
@@ -316,6 +333,11 @@ void Playback::OnLogLine(const std::string& line)
             clock_.AddPiece(time, is_cut);
             if (!had_cuts && clock_.HasCuts())
                 TellState(HasCuts);
+        });
+    if (line.starts_with(kSeekRefused))
+        return Post([this, media = media_.load(), target = std::atoll(&line[kSeekRefused.size()]) / 1000] {
+            if (media == media_ && target == sought_ && clock_.IsInPieces())
+                refused_seek_ = target;
         });
     if (!line.starts_with(kReadsSubtitles))
         return;
@@ -374,6 +396,8 @@ void Playback::Handle(const News& news)
     case libvlc_MediaPlayerBuffering:
         buffering_ = true;
         Tell(UWM_PLAYER_BUFFERING, static_cast<WPARAM>(news.percent * 100.0F), static_cast<LPARAM>(GetTickCountInMS()));
+        if (news.percent >= 100)
+            OnArrival();
         break;
     case libvlc_MediaPlayerTimeChanged:
         HandlePosition(news.number);
@@ -409,8 +433,9 @@ void Playback::OnTrack(const News& news)
         TellState(SubtitleTrackAdded);
     }
     // A film in pieces begins with a whole one, wherever it was sent before. Once it has its picture track it finds the
-    // very place, but not where others are cut in.
-    if (news.track == libvlc_track_video && told_ < 0 && last_time_ > 0 && !clock_.HasCuts())
+    // very place, but not where others are cut in. Each jump makes that track anew.
+    if (news.track == libvlc_track_video && !std::exchange(has_picture_track_, true) && told_ < 0 && last_time_ > 0 &&
+        !clock_.HasCuts())
         libvlc_media_player_set_time(media_player_.get(), last_time_);
 }
 
@@ -460,6 +485,8 @@ void Playback::HandlePosition(int told)
     if (!position || !seek_guard_.Accepts(*position, now))
         return;
     last_time_ = *position;
+    if (!seek_guard_.IsArmed()) // it has played on since, and will not come to where it was sent before
+        refused_seek_.reset();
     // The engine repeats at once where it is sent, long before it is there.
     if (!seek_guard_.IsTarget(*position) && std::exchange(buffering_, false))
         Tell(UWM_PLAYER_BUFFERING, 10000, static_cast<LPARAM>(now));

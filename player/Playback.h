@@ -119,6 +119,7 @@ private:
     std::optional<int> FindPosition(int told, std::uint64_t now);
     void GuardSeek(int target);
     void FollowSeek();
+    void OnArrival();
     void Tell(UINT message, WPARAM wParam, LPARAM lParam) const;
     void TellState(int state, const std::string& error = {}) const;
 
@@ -136,7 +137,10 @@ private:
     bool is_pause_wished_ = false; // else it pauses because it has ended
     int resumes_ = 0;              // which it has not followed yet
     std::chrono::steady_clock::time_point paused_at_;
-    std::optional<libvlc_time_t> late_seek_; // waits until it has paused
+    bool has_picture_track_ = false;
+    libvlc_time_t sought_ = -1;                 // where it was sent last
+    std::optional<libvlc_time_t> late_seek_;    // waits until it has paused
+    std::optional<libvlc_time_t> refused_seek_; // waits until it is where it was sent before
     int volume_ = 0;
     bool is_muted_ = false;
     std::string subtitle_file_;                 // which is being read; empty once it has its track

@@ -14,12 +14,13 @@ public:
         armed_at_ = now;
     }
     void Reset() { *this = {}; }
+    bool IsArmed() const { return target_ >= 0; }
     bool IsTarget(int position) const { return position == target_; }
 
     // Whether a reported position counts. Ends by itself, once playing has gone on for a while.
     bool Accepts(int position, std::uint64_t now)
     {
-        if (target_ < 0)
+        if (!IsArmed())
             return true;
         if (newest_ - target_ >= 3000 || now - armed_at_ >= 6000) {
             Reset();

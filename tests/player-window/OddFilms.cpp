@@ -16,13 +16,19 @@ namespace {
 
 constexpr int kSeconds = 12;
 constexpr int kLongSeconds = 600;
+constexpr int kPiecesSeconds = 2 * kTurnsGreenMs / 1000;
 
 struct Recipe {
     const char* film;
     int seconds;
     int sound;           // seconds
     const char* options; // ffmpeg's, after what it reads: picture, sound, a line of subtitles
+    const char* form = "-g 10 -f matroska";
+    const char* ending = ".mkv";
 };
+
+constexpr const char* kPieces = "-g 20 -f hls -hls_playlist_type vod -hls_time 6";
+constexpr const char* kFragments = "-g 20 -f hls -hls_playlist_type vod -hls_time 6 -hls_segment_type fmp4";
 
 constexpr Recipe kRecipes[] = {
     {kUsual, kSeconds, kSeconds, "-map 0 -map 1"},
@@ -32,7 +38,14 @@ constexpr Recipe kRecipes[] = {
     {kNoSound, kSeconds, kSeconds, "-map 0"},
     {kNoLength, kSeconds, kSeconds, "-map 0 -map 1"},
     {kNoIndex, kLongSeconds, kLongSeconds, "-map 0 -map 1"},
+    {kInPieces, kPiecesSeconds, kPiecesSeconds, "-map 0 -map 1", kPieces, ".m3u8"},
+    {kInFragments, kPiecesSeconds, kPiecesSeconds, "-map 0 -map 1", kFragments, ".m3u8"},
 };
+
+const Recipe& RecipeOf(const std::string& film)
+{
+    return *std::ranges::find(kRecipes, film, &Recipe::film);
+}
 
 // What a player does not know it leaves out.
 void RemoveIndex(const std::string& file)
@@ -50,16 +63,17 @@ void RemoveIndex(const std::string& file)
 
 std::string Make(const StandIn& service, const std::string& film)
 {
-    const std::string file = (service.Folder() / "files" / (film + ".mkv")).string();
+    const std::string file = (service.Folder() / "files" / (film + RecipeOf(film).ending)).string();
     if (std::filesystem::exists(file))
         return file;
-    const Recipe& recipe = *std::ranges::find(kRecipes, film, &Recipe::film);
+    const Recipe& recipe = RecipeOf(film);
     const std::string subtitles = (service.Folder() / "own.srt").string();
     std::ofstream(subtitles) << "1\n00:00:00,000 --> 00:10:00,000\nThe film's own line\n";
     const std::string command =
-        "ffmpeg -y -v error -f lavfi -i color=0x0000FF:s=160x90:r=10:d=" + std::to_string(recipe.seconds) +
+        "ffmpeg -y -v error -f lavfi -i \"color=0x0000FF:s=160x90:r=10:d=" + std::to_string(recipe.seconds) +
+        ",drawbox=c=0x00FF00:t=fill:enable='gte(t," + std::to_string(kTurnsGreenMs / 1000) + ")'\"" +
         " -f lavfi -i sine=d=" + std::to_string(recipe.sound) + " -i " + subtitles + " " + recipe.options +
-        " -pix_fmt yuv420p -c:v libx264 -preset ultrafast -g 10 -f matroska " +
+        " -pix_fmt yuv420p -c:v libx264 -preset ultrafast " + recipe.form + " " +
         (film == kNoLength ? "- | cat > " : "") + file;
     REQUIRE(std::system(command.c_str()) == 0);
     if (film == kNoIndex)
@@ -74,7 +88,8 @@ void Serve(const StandIn& service, const std::string& film, int episode, int sec
     service.Control("POST", "weather",
                     R"({"path": "/media/pc/getPlayInfo", "query": "episodeId=)" + std::to_string(1001000 + episode) +
                         R"(", "data": {"totalDuration": )" + length + R"(, "freeDuration": )" + length +
-                        R"(, "mediaUrl": "https://)" + service.Host() + "/files/" + film + R"(.mkv"}})");
+                        R"(, "mediaUrl": "https://)" + service.Host() + "/files/" + film + RecipeOf(film).ending +
+                        "\"}}");
 }
 
 void ServeSubtitles(const StandIn& service, int episode, const std::string& language, const std::string& text)

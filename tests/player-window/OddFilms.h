@@ -14,6 +14,10 @@ inline constexpr const char* kShortSound = "short-sound";     // eight seconds s
 inline constexpr const char* kNoSound = "no-sound";
 inline constexpr const char* kNoLength = "no-length"; // stated, and no index: as written to a pipe
 inline constexpr const char* kNoIndex = "no-index";   // ten minutes
+// Two minutes each, as transport streams and as fragments of MP4, with a whole picture every two seconds.
+inline constexpr const char* kInPieces = "in-pieces";
+inline constexpr const char* kInFragments = "in-fragments";
+inline constexpr int kTurnsGreenMs = 60'000; // longer films do
 
 // The path of the film's file.
 std::string Make(const StandIn& service, const std::string& film);

@@ -1,15 +1,19 @@
 // Films in pieces, as most services deliver them.
 
+#include <boost/json.hpp>
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
+#include "tests/player-window/OddFilms.h"
 #include "tests/player-window/Theatre.h"
 
 namespace {
 
 constexpr const char* kSeries = "1001";
+constexpr int kLength = 2 * odd_films::kTurnsGreenMs;
 
 bool PlaysOn(CPlayerInterface& player)
 {
@@ -53,6 +57,62 @@ TEST_CASE("A film in pieces goes on in the middle of one, takes another quality 
             CHECK(Theatre::WaitUntil([&] { return player.GetPlayInfo().record.episodeId == "1001002"; }));
             CHECK(Theatre::Plays(player));
             player.ClosePlayer();
+        }
+    });
+}
+
+TEST_CASE("In a pause, a film in pieces shows the place that it is sent to, and fetches no more than that")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop& screen, StandIn& service) {
+        const auto shows = [&](int color) {
+            const RECT place = platform::GetWindowRect(player.GetAnchorHWND());
+            return std::ranges::all_of(std::array{place.left + 6, place.right - 6}, [&](int x) {
+                return desktop::IsNear(screen.ColorAt(x, (place.top + place.bottom) / 2), color, 16);
+            });
+        };
+        for (const std::string film : {odd_films::kInPieces, odd_films::kInFragments}) {
+            CAPTURE(film);
+            odd_films::Serve(service, film, 1, kLength / 1000);
+            player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, {});
+            REQUIRE(PlaysOn(player));
+            CHECK(Theatre::WaitUntil([&] { return shows(0x0000FE); }));
+            player.Pause(PLAY_STATE_PAUSED);
+            REQUIRE(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+            service.Control("DELETE", "requests");
+            constexpr int place = odd_films::kTurnsGreenMs + 10'000;
+            player.SeekTo(place);
+            CHECK(Theatre::WaitUntil([&] { return shows(0x00FF01); }));
+            desktop::RunFor(2000);
+            CHECK(shows(0x00FF01));
+            CHECK(player.GetTime() == place);
+            const boost::json::value asked = boost::json::parse(service.Control("GET", "requests?path=/files/*"));
+            CHECK(asked.as_array().size() < 12);
+            player.Start();
+            CHECK(PlaysOn(player));
+            player.ClosePlayer();
+        }
+    });
+}
+
+TEST_CASE("Quick steps add up in a film in pieces, though each takes a while")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        for (const std::string film : {odd_films::kInPieces, odd_films::kInFragments}) {
+            CAPTURE(film);
+            odd_films::Serve(service, film, 1, kLength / 1000);
+            service.Control("POST", "weather", R"({"path": "/files/*", "delay": 120})");
+            constexpr int place = kLength - 20'000;
+            player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, place, 1, {});
+            REQUIRE(PlaysOn(player));
+            for (int step = 0; step < 3; ++step) {
+                player.SeekBy(-20);
+                desktop::RunFor(150);
+            }
+            desktop::RunFor(2000); // until then the client believes itself, not the engine
+            CHECK(PlaysOn(player));
+            CHECK(player.GetTime() < place - 40'000);
+            player.ClosePlayer();
+            service.Control("DELETE", "weather");
         }
     });
 }

@@ -84,3 +84,14 @@ TEST_CASE("films wait for no silent name server, and their host is known by its 
     desktop::RunFor(1000);
     CHECK(stranger.requests == 0);
 }
+
+TEST_CASE("films are not asked for over HTTP/2, where a lost connection would hold them up")
+{
+    TheDesktop();
+    const Certificate by_name = Certificate::Make("DNS:localhost", &TrustedAuthority());
+    Stage stage;
+    Cinema cinema(by_name);
+    stage.player.Play(cinema.Film());
+    CHECK(WaitUntil([&] { return cinema.requests > 0; }, 30000));
+    CHECK(cinema.LastRequest().starts_with("localhost\nGET /film.mkv HTTP/1.1\r\n"));
+}

@@ -139,6 +139,7 @@ public:
             SSL_CTX_use_certificate(tls_.get(), certificate->certificate.get());
             SSL_CTX_use_PrivateKey(tls_.get(), certificate->key.get());
             SSL_CTX_set_session_id_context(tls_.get(), reinterpret_cast<const unsigned char*>("test"), 4);
+            SSL_CTX_set_alpn_select_cb(tls_.get(), PreferHttp2, nullptr);
         }
         listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
         sockaddr_in address = {AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
@@ -166,6 +167,16 @@ public:
     int Connections() const { return count_; }
 
 private:
+    // As web servers do. Nothing here speaks it, so whoever offers it gets no answer.
+    static int PreferHttp2(SSL*, const unsigned char** chosen, unsigned char* size, const unsigned char* offered,
+                           unsigned offered_size, void*)
+    {
+        static constexpr unsigned char http2[] = {2, 'h', '2'};
+        const int found = SSL_select_next_proto(const_cast<unsigned char**>(chosen), size, http2, sizeof http2, offered,
+                                                offered_size);
+        return found == OPENSSL_NPN_NEGOTIATED ? SSL_TLSEXT_ERR_OK : SSL_TLSEXT_ERR_NOACK;
+    }
+
     void Accept()
     {
         for (int socket = 0; (socket = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {

@@ -116,3 +116,31 @@ TEST_CASE("Quick steps add up in a film in pieces, though each takes a while")
         }
     });
 }
+
+TEST_CASE("Another quality that begins late shows soon after that")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
+        constexpr int late = 6000;
+        service.Control("POST", "wishes", R"({"films": "m3u8?seconds=6"})");
+        // Made beforehand, so that only the first answer takes long.
+        for (const std::string quality : {"QUIBO_LD", "QUIBO_SD"})
+            service.Ask("GET", "/films/lantern-tide/1." + quality + ".mkv", {}, {{"Range", "bytes=0-9000000"}});
+        player.PlayEpisodeOfDrama(kSeries, 1, 1, {}, {}, 0, 1, "QUIBO_LD");
+        REQUIRE(PlaysOn(player));
+        // On a busy machine the second round may be late, too.
+        int shortest = 90'000;
+        for (int change = 0; change < 3 && shortest > late * 2; ++change) {
+            const std::string other = player.GetCurrentDefinition() == "QUIBO_LD" ? "QUIBO_SD" : "QUIBO_LD";
+            service.Control("POST", "weather",
+                            R"({"path": "/films/lantern-tide/1.)" + other + R"(.m3u8", "times": 1, "delay": )" +
+                                std::to_string(late) + "}");
+            const int begin = player.GetTime();
+            CHECK(player.ChangeResolution(other, 0, 1));
+            REQUIRE(Theatre::WaitUntil([&] { return player.GetCurrentDefinition() == other; }));
+            shortest = std::min(shortest, player.GetTime() - begin);
+            REQUIRE(PlaysOn(player));
+        }
+        CHECK(shortest <= late * 2);
+        player.ClosePlayer();
+    });
+}

@@ -84,10 +84,11 @@ void CPlayerWndPlaying::OnBackPosition(int position_ms)
     // The engine repeats what it was told, and has nothing to show yet.
     if (!HasBackStream() || std::exchange(back_.position_ms, position_ms) == position_ms || back_.pause != 0)
         return;
-    back_watch_.ExpectNothing(); // it may have to go elsewhere, which takes as long as its start
+    back_watch_.ExpectNothing(); // it may have to go elsewhere, which can take as long as its start
     back_.pause = PLAY_STATE_PAUSED_FOR_DEFINITION;
     const auto took = static_cast<int>(utility::time::GetAwakeTimeInMS() - back_sought_ms_);
-    back_lead_ms_ = std::clamp(took + took / 4, kLeadMs, kLongestWaitMs);
+    // Once it is open it goes elsewhere much sooner than it began.
+    back_lead_ms_ = std::clamp(back_rounds_ == 0 ? took / 3 : took + took / 4, kLeadMs, kLongestWaitMs);
     PauseBackPlayerKernel();
     MeetBackStream();
 }

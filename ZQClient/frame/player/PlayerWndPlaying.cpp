@@ -21,6 +21,7 @@ constexpr int kEndToleranceMs = 5000;   // an end that comes earlier is a stream
 constexpr int kLongestBreakMs = 5000;   // or that has no more
 constexpr int kRecoveredAfterMs = 3000; // of playing
 constexpr int kDryAfterMs = 700;        // positions come some times a second
+constexpr int kOldPositionMs = 100;     // further on: a film in pieces tells a new one only once a second
 constexpr int kSeekTakesMs = 2000;
 constexpr int kSeekToleranceMs = 1500;
 constexpr int kAllBuffered = 10000;
@@ -106,7 +107,7 @@ void CPlayerWndPlaying::SetPlayState(int state, int sub_state)
         asleep_ms_ = TimeAsleep();
     }
     if (state == PLAY_STATE_PLAYING && play_state_ != PLAY_STATE_PLAYING)
-        last_time_ms_ = utility::time::GetAwakeTimeInMS(); // a pause is neither watched nor a stall
+        last_time_ms_ = moved_at_ms_ = utility::time::GetAwakeTimeInMS(); // a pause is neither watched nor a stall
     CPlayerWndPlayStart::SetPlayState(state, sub_state);
 }
 
@@ -143,6 +144,10 @@ void CPlayerWndPlaying::OnTimeChanged(int position_ms, int duration_ms)
         played_ms_ += played;
     }
     last_time_ms_ = now;
+    if (std::abs(position_ms - moved_to_ms_) > kOldPositionMs) {
+        moved_to_ms_ = position_ms;
+        moved_at_ms_ = now;
+    }
     watch_.OnPicture();
     sought_at_ms_ = 0;
     if (std::exchange(front_.position_ms, position_ms) == wish_.position_ms) // else the viewer has gone elsewhere
@@ -222,10 +227,10 @@ bool CPlayerWndPlaying::HasPicture() const
 
 int CPlayerWndPlaying::PositionNow() const
 {
-    const std::uint64_t since = utility::time::GetAwakeTimeInMS() - last_time_ms_;
-    if (play_state_ != PLAY_STATE_PLAYING || since > kDryAfterMs)
+    const std::uint64_t since = utility::time::GetAwakeTimeInMS() - moved_at_ms_;
+    if (play_state_ != PLAY_STATE_PLAYING || sought_at_ms_ > 0 || since > kNoticedStallMs)
         return wish_.position_ms;
-    return wish_.position_ms + static_cast<int>(static_cast<float>(since) * wish_.speed);
+    return moved_to_ms_ + static_cast<int>(static_cast<float>(since) * wish_.speed);
 }
 
 // Who has closed the lid over a film may have watched on elsewhere. What plays on by itself would make the place here

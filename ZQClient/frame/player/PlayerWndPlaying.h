@@ -36,7 +36,7 @@ private:
     void CheckProgress(); // once a second
     void PauseAfterSleep();
     bool HasPicture() const; // that moves, or pauses. A film that stands has nothing to lose.
-    int PositionNow() const; // the engine tells it four times a second
+    int PositionNow() const; // the engine tells it now and then
     void ReportStall();      // when the picture has stood still for a while
     bool EndsThereAgain();   // before its time
     bool MayTryAgain() const;
@@ -59,6 +59,8 @@ private:
     std::uint64_t last_save_ms_ = 0; // of utility::time::GetAwakeTimeInMS, as the next one
     std::uint64_t last_time_ms_ = 0;
     std::uint64_t first_fault_ms_ = 0;
+    int moved_to_ms_ = 0; // the last position that was new when the engine told it
+    std::uint64_t moved_at_ms_ = 0;
     std::int64_t asleep_ms_ = 0; // how long the machine had slept when this was last looked at
     int back_lead_ms_ = 0;       // how far ahead of the film the second stream begins
     std::uint64_t back_sought_ms_ = 0;

@@ -70,7 +70,7 @@ run_tests() {
     export UBSAN_OPTIONS="print_stacktrace=1:halt_on_error=1"
     export LSAN_OPTIONS="suppressions=$PWD/tests/support/leaks.supp:print_suppressions=0"
     # A plain comma would begin the name of another case.
-    [ -z "$case" ] || export VEMO_TEST_CASE=$(sed 's/[\\,]/\\&/g' <<<"$case")
+    [ -z "$case" ] || export VEMO_TEST_CASE="*$(sed 's/[\\,]/\\&/g' <<<"$case")*"
     if ! ctest --test-dir build/sanitized --output-on-failure --parallel "$(nproc)" --no-tests=error \
         ${name:+-R "$name"}; then
         # Once more at the end: a log on its way to somebody may have lost its middle.

@@ -156,6 +156,16 @@ Answer Service::AnswerPage(const Request& request)
         return granted ? Page("Signed in", "Vemo on your computer goes on by itself.")
                        : Page("This code has expired", "Ask for a new one in Vemo's sign-in window.");
     }
+    const std::pair<const char*, const char*> others[] = {
+        {"/win-feedback", "Help and feedback"},
+        {"/download", "Vemo for your phone"},
+        {"/in/art/agreement-pcvemo", "Terms of use"},
+        {"/in/art/privacy-pcvemo", "Privacy"},
+        {"/in/art/PCvemorechargeservice-agreement", "Membership terms"},
+    };
+    for (const auto& [path, title] : others)
+        if (request.path == path)
+            return Page(title, "The operator's page would stand here.");
     if (request.path == "/")
         return Page("Vemo stand-in", "This service stands in for the operator's. Start Vemo to see it.");
     return NotFound();

@@ -1,6 +1,5 @@
 #include "utility/CoreFile.h"
 
-#include <asm/prctl.h>
 #include <elf.h>
 #include <fcntl.h>
 #include <link.h>
@@ -11,6 +10,9 @@
 #include <sys/uio.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#ifdef __x86_64__
+#include <asm/prctl.h>
+#endif
 
 #include <algorithm>
 #include <cerrno>
@@ -135,6 +137,39 @@ Mapping ParseMapping(const char* line)
     return mapping;
 }
 
+// What differs between processors: how a signal saves the registers, and which of them is the stack's.
+#ifdef __aarch64__
+constexpr Elf64_Half kMachine = EM_AARCH64;
+constexpr auto kStackRegister = &user_regs_struct::sp;
+
+user_regs_struct RegistersOf(const ucontext_t& context)
+{
+    const mcontext_t& from = context.uc_mcontext;
+    user_regs_struct to = {};
+    std::memcpy(to.regs, from.regs, sizeof to.regs);
+    to.sp = from.sp, to.pc = from.pc, to.pstate = from.pstate;
+    return to;
+}
+#else
+constexpr Elf64_Half kMachine = EM_X86_64;
+constexpr auto kStackRegister = &user_regs_struct::rsp;
+
+user_regs_struct RegistersOf(const ucontext_t& context)
+{
+    const greg_t* from = context.uc_mcontext.gregs;
+    user_regs_struct to = {};
+    auto value = [&](int index) { return static_cast<unsigned long long>(from[index]); };
+    to.r8 = value(REG_R8), to.r9 = value(REG_R9), to.r10 = value(REG_R10), to.r11 = value(REG_R11);
+    to.r12 = value(REG_R12), to.r13 = value(REG_R13), to.r14 = value(REG_R14), to.r15 = value(REG_R15);
+    to.rdi = value(REG_RDI), to.rsi = value(REG_RSI), to.rbp = value(REG_RBP), to.rbx = value(REG_RBX);
+    to.rdx = value(REG_RDX), to.rax = value(REG_RAX), to.rcx = value(REG_RCX), to.rsp = value(REG_RSP);
+    to.rip = value(REG_RIP), to.eflags = value(REG_EFL), to.orig_rax = ~0ULL;
+    to.cs = 0x33, to.ss = 0x2b;
+    syscall(SYS_arch_prctl, ARCH_GET_FS, &to.fs_base);
+    return to;
+}
+#endif
+
 class Writer {
 public:
     Writer(pid_t process, pid_t thread, const siginfo_t* signal, const ucontext_t& context)
@@ -172,7 +207,7 @@ private:
         close(folder);
     }
 
-    static bool Stop(pid_t thread, user_regs_struct& registers)
+    bool Stop(pid_t thread, user_regs_struct& registers)
     {
         if (ptrace(PTRACE_SEIZE, thread, nullptr, nullptr) != 0 ||
             ptrace(PTRACE_INTERRUPT, thread, nullptr, nullptr) != 0)
@@ -183,6 +218,8 @@ private:
             timespec pause = {0, 1'000'000};
             nanosleep(&pause, nullptr);
         }
+        iovec signature = {signature_bits_, sizeof signature_bits_};
+        ptrace(PTRACE_GETREGSET, thread, NT_ARM_PAC_MASK, &signature); // the same for all threads
         iovec target = {&registers, sizeof registers};
         return ptrace(PTRACE_GETREGSET, thread, NT_PRSTATUS, &target) == 0;
     }
@@ -196,22 +233,7 @@ private:
         status.pr_info.si_signo = status.pr_cursig;
         std::memcpy(&status.pr_reg, &registers, sizeof status.pr_reg);
         threads_.Add(status);
-        stacks_.Add(registers.rsp);
-    }
-
-    static user_regs_struct RegistersOf(const ucontext_t& context)
-    {
-        const greg_t* from = context.uc_mcontext.gregs;
-        user_regs_struct to = {};
-        auto value = [&](int index) { return static_cast<unsigned long long>(from[index]); };
-        to.r8 = value(REG_R8), to.r9 = value(REG_R9), to.r10 = value(REG_R10), to.r11 = value(REG_R11);
-        to.r12 = value(REG_R12), to.r13 = value(REG_R13), to.r14 = value(REG_R14), to.r15 = value(REG_R15);
-        to.rdi = value(REG_RDI), to.rsi = value(REG_RSI), to.rbp = value(REG_RBP), to.rbx = value(REG_RBX);
-        to.rdx = value(REG_RDX), to.rax = value(REG_RAX), to.rcx = value(REG_RCX), to.rsp = value(REG_RSP);
-        to.rip = value(REG_RIP), to.eflags = value(REG_EFL), to.orig_rax = ~0ULL;
-        to.cs = 0x33, to.ss = 0x2b;
-        syscall(SYS_arch_prctl, ARCH_GET_FS, &to.fs_base);
-        return to;
+        stacks_.Add(registers.*kStackRegister);
     }
 
     void CollectMemory()
@@ -221,9 +243,14 @@ private:
         while (const char* line = maps.Next()) {
             Mapping here = ParseMapping(line);
             const bool continues = here.begin == before.end;
-            for (std::uintptr_t top : stacks_)
-                if (top >= here.begin && top < here.end)
+            for (std::uintptr_t& top : stacks_) {
+                if (top < before.end || top >= here.end)
+                    continue;
+                if (here.is_writable)
                     Add(top - 128, std::min(here.end, top + kLongestStack)); // with the red zone below it
+                else
+                    top = here.end; // it has overflowed: the stack lies behind its guard
+            }
             if (here.is_vdso)
                 Add(here.begin, here.end);
             if (here.inode && here.offset == 0)
@@ -238,10 +265,12 @@ private:
                 Add(here.begin, std::min(here.end, here.begin + kLongestZeroedData));
             before = here;
         }
-        // The loader's list of modules, from which a debugger knows them.
+        // The loader's list of modules, from which a debugger knows them, and where the program names it.
         for (const link_map* module = _r_debug.r_map; module; module = module->l_next) {
             auto node = reinterpret_cast<std::uintptr_t>(module);
             auto name = reinterpret_cast<std::uintptr_t>(module->l_name);
+            auto dynamic = reinterpret_cast<std::uintptr_t>(module->l_ld);
+            Add(dynamic, dynamic + kPage);
             Add(node, node + sizeof *module);
             Add(name, name + std::strlen(module->l_name) + 1);
         }
@@ -278,14 +307,21 @@ private:
         close(file);
         program_.pr_pid = process_;
 
-        notes_.Add({"CORE", NT_PRSTATUS, &threads_.items[0], sizeof(elf_prstatus)});
+        AddNotes(threads_.items[0]);
         notes_.Add({"CORE", NT_PRPSINFO, &program_, sizeof program_});
         if (signal_)
             notes_.Add({"CORE", NT_SIGINFO, signal_, sizeof *signal_});
         if (size > 0)
             notes_.Add({"CORE", NT_AUXV, auxiliary_vector_, static_cast<std::size_t>(size)});
         for (std::size_t i = 1; i < threads_.size; ++i)
-            notes_.Add({"CORE", NT_PRSTATUS, &threads_.items[i], sizeof(elf_prstatus)});
+            AddNotes(threads_.items[i]);
+    }
+
+    void AddNotes(const elf_prstatus& thread)
+    {
+        notes_.Add({"CORE", NT_PRSTATUS, &thread, sizeof thread});
+        if (signature_bits_[0])
+            notes_.Add({"LINUX", NT_ARM_PAC_MASK, signature_bits_, sizeof signature_bits_});
     }
 
     static std::size_t Padded(std::size_t size) { return (size + 3) / 4 * 4; }
@@ -302,7 +338,7 @@ private:
         header.e_ident[EI_DATA] = ELFDATA2LSB;
         header.e_ident[EI_VERSION] = EV_CURRENT;
         header.e_type = ET_CORE;
-        header.e_machine = EM_X86_64;
+        header.e_machine = kMachine;
         header.e_version = EV_CURRENT;
         header.e_phoff = sizeof header;
         header.e_ehsize = sizeof header;
@@ -372,7 +408,8 @@ private:
     FixedList<elf_prstatus, 512> threads_;
     FixedList<std::uintptr_t, 512> stacks_;
     FixedList<Range, 16384> ranges_;
-    FixedList<Note, 520> notes_;
+    FixedList<Note, 1040> notes_;
+    std::uint64_t signature_bits_[2] = {}; // of return addresses, where the processor signs them
     elf_prpsinfo program_ = {};
     char auxiliary_vector_[1024];
     std::size_t memory_offset_ = 0;

@@ -18,9 +18,11 @@ int main()
 
     Sql(path, R"(
         WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<10000)
-        INSERT INTO play_history SELECT '',i,i*1000,'A title of some length',1,3,
-            'https://example.org/pictures/poster/'||i||'.jpg','2700','1200',1100,'2026-01-01 12:00:00','QUIBO_HD',1.0,0,
-            strftime('%s','now')*1000-i,0,1,'','0','0','[{"id":1,"name":"new","sort":1}]',8.5,2,12 FROM n)");
+        INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,TITLE,CATEGORY,EPISODE_SORT,COVER,DURATION,POSITION,
+            REAL_PLAY_TIME,LAST_WATCH_TIME,QUALITY,LOCAL_TIMESTAMP,STATE,CORNER_INFO,SCORE,RESOURCE_STATUS,RESOURCE_NUM)
+        SELECT '',i,i*1000,'A title of some length',1,3,'https://example.org/pictures/poster/'||i||'.jpg','2700','1200',
+            1100,'2026-01-01 12:00:00','QUIBO_HD',strftime('%s','now')*1000-i,1,'[{"id":1,"name":"new","sort":1}]',8.5,2,
+            12 FROM n)");
 
     CLocalData data(path);
     const auto start = std::chrono::steady_clock::now();

@@ -20,9 +20,11 @@ inline int AskDatabase(const std::string& statement)
 inline void StoreHistory(const std::string& owner, int first, int count)
 {
     AskDatabase("WITH RECURSIVE n(i) AS (SELECT " + std::to_string(first) + " UNION ALL SELECT i+1 FROM n WHERE i<" +
-                std::to_string(first + count - 1) + ") INSERT INTO play_history SELECT '" + owner +
-                "',i,i*1000+1,'Album '||i,1,1,'','2700','1200',0,'','QUIBO_HD',1.0,0,"
-                "(strftime('%s','now')+1000-i)*1000,0,0,'','0','0','',-1,-1,0 FROM n");
+                std::to_string(first + count - 1) +
+                ") INSERT INTO play_history (UID,SEASON_ID,EPISODE_ID,TITLE,CATEGORY,EPISODE_SORT,DURATION,POSITION,"
+                "QUALITY,LOCAL_TIMESTAMP,STATE) SELECT '" +
+                owner +
+                "',i,i*1000+1,'Album '||i,1,1,'2700','1200','QUIBO_HD',(strftime('%s','now')+1000-i)*1000,0 FROM n");
 }
 
 } // namespace e2e

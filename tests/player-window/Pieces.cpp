@@ -120,7 +120,7 @@ TEST_CASE("Quick steps add up in a film in pieces, though each takes a while")
 TEST_CASE("Another quality that begins late shows soon after that")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {
-        constexpr int late = 6000;
+        constexpr int late = 10'000;
         service.Control("POST", "wishes", R"({"films": "m3u8?seconds=6"})");
         // Made beforehand, so that only the first answer takes long.
         for (const std::string quality : {"QUIBO_LD", "QUIBO_SD"})

@@ -49,7 +49,7 @@ bool MayGo(const ui::UiRect& place); // for a part of a window, which asks again
 
 // What comes, goes or changes places by itself must not come under a click that was on its way to something else. A
 // window in which that has just happened, or which has just opened, hears no click and no key for half a second.
-// Nothing happens when the viewer asked for it.
+// Only inside of what a function above shows: all else counts as asked for by the viewer, and holds nothing.
 void HoldClicks(HWND window);
 // The same for clicks on a part of a window in which something has moved, whoever asked for it.
 void HoldClicks(ui::Box& part);

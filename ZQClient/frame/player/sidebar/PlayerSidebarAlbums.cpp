@@ -42,7 +42,7 @@ ui::Label* AddLabel(ui::Box& box, const wchar_t* text_id, ui::UiRect margin)
     return label;
 }
 
-int RowsFor(std::size_t count)
+int AlbumRows(std::size_t count)
 {
     return (static_cast<int>(count) + kColumns - 1) / kColumns;
 }
@@ -67,7 +67,7 @@ void CPlayerSidebarWindow::MoveCurrentRelationToFront()
 void CPlayerSidebarWindow::LoadRelations(const AlbumLists& lists, int height, int height_with_more)
 {
     lists.relation_box->RemoveAll();
-    const bool has_more = RowsFor(drama_detail_.refList.size()) > 1;
+    const bool has_more = AlbumRows(drama_detail_.refList.size()) > 1;
     lists.relation->SetVisible(!drama_detail_.refList.empty());
     lists.relation->SetFixedHeight(has_more ? height_with_more : height);
     lists.show_all_relation->SetVisible(has_more);
@@ -99,7 +99,7 @@ void CPlayerSidebarWindow::LoadRecommendations(ui::Box* box)
     box->GetParent()->SetVisible(!drama_detail_.likeList.empty()); // with its heading
     for (const channel::LikeDramaStruct& drama : drama_detail_.likeList)
         AddCard<CVRecommendAlbumBox>(*box, "播放器相似推荐", kRecommendedHeight)->SetRecommendData(drama);
-    box->SetFixedHeight(RowsFor(drama_detail_.likeList.size()) * kRecommendedStep);
+    box->SetFixedHeight(AlbumRows(drama_detail_.likeList.size()) * kRecommendedStep);
 }
 
 // ---- Introduction

@@ -37,7 +37,7 @@ constexpr int kTabRowWidth = 253;
 constexpr int kTabGap = 6;
 constexpr int kTabHeight = 30;
 
-int RowsFor(int episodes)
+int EpisodeRows(int episodes)
 {
     return (episodes + kEpisodeColumns - 1) / kEpisodeColumns;
 }
@@ -67,14 +67,14 @@ bool CPlayerSidebarWindow::LoadSelector()
     const std::vector<channel::EpisodeStruct>& episodes = drama_detail_.episodeVo;
     const int count = static_cast<int>(episodes.size());
     show_all_episodes_->SetVisible(count > kEpisodeColumns * kMostRows);
-    episode_list_->SetFixedHeight(kRowHeight * std::clamp(RowsFor(count), 1, kMostRows));
+    episode_list_->SetFixedHeight(kRowHeight * std::clamp(EpisodeRows(count), 1, kMostRows));
 
     for (int first = 0; first < count; first += kEpisodesOnPage) {
         const int end = std::min(first + kEpisodesOnPage, count);
         auto* page = new ui::TileBox;
         page->SetAttribute(L"columns", std::to_wstring(kEpisodeColumns));
         page->SetAttribute(L"childmargin", std::to_wstring(kGap));
-        page->SetFixedHeight(RowsFor(std::min(count, kEpisodesOnPage)) * kRowHeight);
+        page->SetFixedHeight(EpisodeRows(std::min(count, kEpisodesOnPage)) * kRowHeight);
         episode_pages_->Add(page);
         for (int i = first; i < end; ++i)
             AddEpisode(episodes[static_cast<std::size_t>(i)], *page);

@@ -93,13 +93,7 @@ TEST_CASE("the service accepts every kind of request")
          [&](Center& ask, Callback then) { ask.RequestMobileForgotCaptchaSend("41555027", "47", "", then); }},
         {"qr code", [&](Center& ask, Callback then) { ask.RequestQrCodeInfo(then); }},
         {"fast login", [&](Center& ask, Callback then) { ask.RequestFastLogin(token, then); }},
-        {"user",
-         [&](Center& ask, Callback then) {
-             ask.RequestUserInfo(token, [=](const std::string& sent, const std::string& answer) {
-                 CHECK(sent == token);
-                 then(answer);
-             });
-         }},
+        {"user", [&](Center& ask, Callback then) { ask.RequestUserInfo(token, then); }},
         {"account", [&](Center& ask, Callback then) { ask.RequestLoginAccount(token, then); }},
         {"refresh", [&](Center& ask, Callback then) { ask.RequestRefreshToken(token, then); }},
         {"messages", [&](Center& ask, Callback then) { ask.RequestUserMessage(token, "system_message", 1, then); },
@@ -415,11 +409,13 @@ TEST_CASE("who is gone before the question was sent is not answered, but a chang
         center.RequestReserveMore("", 101, [](const std::string&) {}); // the others wait for it
         center.RequestHomePage("", "101", show);
         center.RequestScreenList("", {}, show);
+        center.RequestUserInfo(token, show);
         center.RequestFavoritesAdd(token, {"1001", 1}, show);
     });
     Road::Settle();
     CHECK(road.Noted("/home/pc/getHome").empty());
     CHECK(road.Noted("/cms/pc/search/screen/list").empty());
+    CHECK(road.Noted("/auth/pc/userInfo").empty());
     CHECK(road.Noted("/user/behavior/pc/favorites/add").size() == 1);
     road.ClearWeather();
 }
@@ -480,10 +476,12 @@ TEST_CASE("a click does not wait for what comes by itself")
     const Road& road = Road::Get();
     road.ClearWeather();
     road.Weather(R"([{"path":"/cms/pc/search/hot*","delay":2000},
-                     {"path":"/cms/pc/movieDrama/getSimplePlayInfo","delay":2000}])");
+                     {"path":"/cms/pc/movieDrama/getSimplePlayInfo","delay":2000},
+                     {"path":"/order/h5/vip/user/deliverStatus","delay":2000}])");
     Road::OnUi([] {
         Center::GetInstance().RequestSimplePlayInfo("", 1, "1001", {}); // the preview under the mouse
         Center::GetInstance().RequestHotSearch("", {});
+        Center::GetInstance().RequestVipDeliverStatus("", "VO1", {});
     });
     const auto clicked = std::chrono::steady_clock::now();
     Road::Answer([](Center& ask, Callback then) { ask.RequestHomePage("", "101", then); });

@@ -1,5 +1,7 @@
+#include <boost/json.hpp>
 #include <doctest/doctest.h>
 
+#include "ZQClient/core/AppGlobalState.h"
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/local/LocalData.h"
@@ -188,6 +190,49 @@ TEST_CASE("Each code has as long to be paid as the first before the service is a
         CHECK(desktop::WaitUntil([&] { return failed.ends_with("VO3 "); }, 60000));
         for (const char* number : {"VO1", "VO2", "VO3"})
             CLocalData::GetInstance().DeleteOrder(number);
+    });
+}
+
+TEST_CASE("A slow service is asked about orders again only after all its answers, and even when one is lost")
+{
+    CardPage::Run([](CardPage& page) {
+        AskForStock();
+        FakeViewer::Get().SignIn(page.service);
+        constexpr char polls[] = "/order/h5/vip/user/deliverStatus";
+        const auto times = [&] { // of the questions
+            std::vector<std::int64_t> times;
+            const auto noted = boost::json::parse(page.service.Control("GET", std::string("requests?path=") + polls));
+            for (const auto& question : noted.as_array())
+                times.push_back(question.at("time").to_number<std::int64_t>());
+            return times;
+        };
+        const auto wait_for = [&](std::size_t count) {
+            REQUIRE(desktop::WaitUntil([&] { return times().size() >= count; }, 30000));
+        };
+        for (const char* number : {"VO1", "VO2"})
+            CLocalData::GetInstance().SaveOrder({.orderSn = number,
+                                                 .userId = FakeViewer::Get().id,
+                                                 .made = static_cast<std::int64_t>(vip::GetServiceTime()) - 60'000});
+        page.service.Control("POST", "weather",
+                             std::string(R"({"data": null, "delay": 3000, "path": ")") + polls + "\"}");
+        COpenOrders orders;
+        orders.Ask([](COpenOrders::Word) {});
+        wait_for(3);
+        CHECK(times()[2] - times()[1] > 7000);
+
+        // Who pays meanwhile gets the newest word, and only what was under way is answered in vain.
+        int words = 0;
+        for (int i = 0; i < 3; ++i)
+            orders.Ask([&](COpenOrders::Word) { ++words; });
+        REQUIRE(desktop::WaitUntil([&] { return words > 0; }));
+        CHECK(words == 3);
+        CHECK(times().size() == 5);
+
+        wait_for(6);
+        GetAppGlobalState().quitting = true; // what comes now is dropped
+        desktop::RunFor(4000);
+        GetAppGlobalState().quitting = false;
+        wait_for(7);
     });
 }
 

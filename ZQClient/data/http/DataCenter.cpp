@@ -103,7 +103,7 @@ constexpr Endpoint kVipGoodsList{Get, "/commodity/pc/market/vip/goods/list"};
 constexpr Endpoint kPayChannelList{Get, "/order/h5/pay_channel/list"};
 constexpr Endpoint kPreferentialLogAck{Post, "/commodity/pc/preferentialLog/ack"};
 constexpr Endpoint kVipPrePay{Post, "/order/h5/vip/aggregation/prePay"};
-constexpr Endpoint kVipDeliverStatus{Get, "/order/h5/vip/user/deliverStatus"};
+constexpr Endpoint kVipDeliverStatus{Get, "/order/h5/vip/user/deliverStatus", kUnawaited};
 constexpr Endpoint kSubmitVipCode{Post, "/user/pc/vipcode/submitVipCode"};
 constexpr Endpoint kSubscribeGoods{Get, "/order/h5/vip/user/subscribe_goods"};
 constexpr Endpoint kCancelSubscription{Post, "/order/h5/vip/subscription/cancel"};
@@ -406,12 +406,9 @@ void CDataCenter::RequestFastLogout(Text token, AnswerCallback callback)
     Ask(kFastLogout, token, std::move(callback));
 }
 
-void CDataCenter::RequestUserInfo(Text token, TokenCallback callback)
+void CDataCenter::RequestUserInfo(Text token, AnswerCallback callback)
 {
-    Send(Build(kUserInfo, token), [callback, token = std::string(token)](Text answer, const AnswerHeaders&) {
-        if (callback)
-            callback(token, answer);
-    });
+    Ask(kUserInfo, token, std::move(callback));
 }
 
 void CDataCenter::RequestLoginAccount(Text token, AnswerCallback callback)

@@ -89,8 +89,7 @@ public:
     // ---- The account
     void RequestFastLogin(Text token, AnswerCallback callback); // with a stored token
     void RequestFastLogout(Text token, AnswerCallback callback);
-    using TokenCallback = std::function<void(const std::string& token, const std::string& answer)>;
-    void RequestUserInfo(Text token, TokenCallback callback); // hands back the token that it was asked with
+    void RequestUserInfo(Text token, AnswerCallback callback);
     void RequestLoginAccount(Text token, AnswerCallback callback);
     void RequestRefreshToken(Text token, AnswerCallback callback); // calls back on the thread NET
     void RequestUserMessage(Text token, Text action_type, int page, AnswerCallback callback);

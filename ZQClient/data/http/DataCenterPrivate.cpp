@@ -154,7 +154,8 @@ struct AnswerWithoutHeaders {
 bool IsPointless(const Endpoint& endpoint, const CDataCenterPrivate::HeadersCallback& callback)
 {
     const auto* asker = callback.target<AnswerWithoutHeaders>();
-    const bool only_asks = endpoint.method == Method::Get || std::string_view(endpoint.path).starts_with("/cms/");
+    const std::string_view path = endpoint.path;
+    const bool only_asks = endpoint.method == Method::Get || path.starts_with("/cms/") || path == "/auth/pc/userInfo";
     return only_asks && asker && nbase::IsExpired(asker->callback);
 }
 

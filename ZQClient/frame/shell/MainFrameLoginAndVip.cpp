@@ -241,7 +241,7 @@ void CMainFrameLoginAndVip::RequestUserInfo(const std::string& token, std::uint6
     question_.Cancel();
     const auto ask_again = question_.ToWeakCallback([=, this] { RequestUserInfo(token, until, then); });
     CDataCenter::GetInstance().RequestUserInfo(
-        token, question_.ToWeakCallback([=, this](const std::string&, const std::string& answer) {
+        token, question_.ToWeakCallback([=, this](const std::string& answer) {
             const bool is_missing = data::WorthOf(answer) == data::Worth::Missing;
             if (is_missing && GetAwakeTimeInMS() < until)
                 return nbase::PostDelayedTaskToThread(uthread::UI, ask_again, before_next_try_.Next());

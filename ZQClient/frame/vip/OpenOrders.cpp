@@ -111,26 +111,41 @@ void COpenOrders::Ask(std::function<void(Word word)> on_word)
         vip::AwaitTime();
         return on_word(Paid);
     }
-    AskLater();
-    struct Answers {
-        std::size_t awaited;
-        Word word = NotPaid;
-    };
-    const auto answers = std::make_shared<Answers>(own.size());
+    // Nobody waits for an earlier round any more: its "no" may be older than the payment.
+    next_question_.Cancel();
+    round_.Cancel();
+    waiting_.push_back(std::move(on_word));
+    const std::function<void(Round)> end = round_.ToWeakCallback([this](const Round& round) { EndRound(round); });
+    // It goes with the last question, also when an answer was lost.
+    const std::shared_ptr<Round> round(new Round{own.size()}, [end](Round* round) {
+        nbase::PostTaskToThread(uthread::UI, [end, last = *std::unique_ptr<Round>(round)] { end(last); });
+    });
     for (const Order& order : own) {
         const auto on_answer = [=, this, order_sn = order.orderSn, age = AgeOf(order)](const std::string& answer) {
-            answers->word = std::max(answers->word, Learn(order_sn, age, answer));
-            if (--answers->awaited == 0)
-                on_word(answers->word);
+            round->word = std::max(round->word, Learn(order_sn, age, answer));
+            --round->awaited;
         };
-        CDataCenter::GetInstance().RequestVipDeliverStatus(GetViewerToken(), order.orderSn, ToWeakCallback(on_answer));
+        CDataCenter::GetInstance().RequestVipDeliverStatus(GetViewerToken(), order.orderSn,
+                                                           round_.ToWeakCallback(on_answer));
     }
+}
+
+void COpenOrders::EndRound(const Round& round)
+{
+    AskLater(); // not before: a slow service would get ever more to answer
+    if (round.awaited > 0)
+        return;
+    for (const auto& on_word : std::exchange(waiting_, {}))
+        on_word(round.word);
 }
 
 // The older the newest order is, the longer the pause before the next question.
 void COpenOrders::AskLater()
 {
-    const milliseconds age = AgeOf(GetViewersOwn().back());
+    const std::vector<Order> own = GetViewersOwn();
+    if (own.empty())
+        return;
+    const milliseconds age = AgeOf(own.back());
     const milliseconds pause =
         age < kFirstQuestion ? kFirstQuestion : std::clamp(age / 60, kBetweenOrderQuestions, kPayable / 60);
     next_question_.Cancel();

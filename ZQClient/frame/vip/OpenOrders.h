@@ -29,13 +29,22 @@ public:
     const wchar_t* WhyUnknown() const { return why_unknown_; } // the last time: a language id
 
 private:
+    // One question for each order. There is never more than one round on its way.
+    struct Round {
+        std::size_t awaited = 0; // answers
+        Word word = NotPaid;
+    };
+
     void DropDecided();
     std::vector<pay::Order> GetViewersOwn() const;
+    void EndRound(const Round& round);
     void AskLater();
     Word Learn(const std::string& order_sn, std::chrono::milliseconds age, const std::string& answer);
 
     std::vector<pay::Order> orders_; // of all viewers, oldest first, as the local database has them
     std::int64_t paid_until_ = 0;    // the end of the membership that came with the last one that was decided
     const wchar_t* why_unknown_ = nullptr;
+    std::vector<std::function<void(Word word)>> waiting_; // for the end of the round
+    nbase::WeakCallbackFlag round_;
     nbase::WeakCallbackFlag next_question_;
 };

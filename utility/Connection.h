@@ -101,6 +101,8 @@ public:
     // Ends the connection after a whole exchange. No closing alert is sent; the TLS session can be resumed all the
     // same, which saves the next connection most of its handshake.
     void Finish(error_code& error);
+    // Whether it ended without TLS's goodbye: what came may lack its end.
+    bool WasCut() const { return was_cut_; }
 
     template <class Buffers>
     std::size_t read_some(const Buffers& buffers, error_code& error)
@@ -109,7 +111,8 @@ public:
             return socket_.read_some(buffers, error);
         std::size_t size = tls_->read_some(buffers, error);
         // Many servers just close. Whoever knows the length of an answer sees whether it is whole.
-        if (error == boost::asio::ssl::error::stream_truncated)
+        was_cut_ = error == boost::asio::ssl::error::stream_truncated;
+        if (was_cut_)
             error = boost::asio::error::eof;
         return size;
     }
@@ -138,6 +141,7 @@ private:
 
     TimedSocket socket_;
     std::optional<boost::asio::ssl::stream<TimedSocket&>> tls_;
+    bool was_cut_ = false;
 };
 
 // What is asked for, and of whom.

@@ -3,6 +3,7 @@
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http.hpp>
 #include <fcntl.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -62,14 +63,18 @@ struct Answer {
         http::write(connection, request, error);
         ThrowIf(error, "write");
         buffer.reserve(kPiece); // it is never filled beyond what it has room for
-        parser.header_limit(kDownloadHeaderLimit);
-        parser.body_limit(boost::none);
-        http::read_header(connection, buffer, parser, error);
-        ThrowIf(error, "read");
+        // Passing over the provisional ones (1xx) before it.
+        do {
+            parser.emplace();
+            parser->header_limit(kDownloadHeaderLimit);
+            parser->body_limit(boost::none);
+            http::read_header(connection, buffer, *parser, error);
+            ThrowIf(error, "read");
+        } while (Status() / 100 == 1);
     }
 
-    std::int32_t Status() const { return static_cast<std::int32_t>(parser.get().result_int()); }
-    std::string Field(http::field name) const { return std::string(parser.get()[name]); }
+    std::int32_t Status() const { return static_cast<std::int32_t>(parser->get().result_int()); }
+    std::string Field(http::field name) const { return std::string(parser->get()[name]); }
 
     // The entity tag without its quotes.
     std::string Tag() const
@@ -83,7 +88,7 @@ struct Answer {
 
     Connection connection;
     boost::beast::flat_buffer buffer{kDownloadHeaderLimit + kPiece}; // a chunk's own header has no other limit
-    Parser parser;
+    std::optional<Parser> parser;
 };
 
 std::int64_t Number(std::string_view text)
@@ -99,8 +104,8 @@ struct Job {
     std::wstring path;
     std::int64_t offset = 0;
     std::string referrer;
-    std::string known_tag;      // of the part that is there
-    bool refuses_pages = false; // the file is none
+    std::string known_tag; // of the part that is there
+    bool is_large = false; // a film or a package
 };
 
 // One request and what becomes of its answer.
@@ -124,6 +129,7 @@ private:
     bool OpenFile();
     bool JudgeStatus(const Answer& answer);
     bool ReceiveBody(Answer& answer);
+    bool HasRoom() const;
     bool Store(const char* data, std::size_t size);
     bool Sync();
     void Delete();
@@ -223,7 +229,7 @@ bool Transfer::JudgeStatus(const Answer& answer)
     status_ = answer.Status();
     const std::string status = "status " + std::to_string(status_);
     // The sign-in page of a hotel's network, for example: nothing was heard of the server.
-    if (job_.refuses_pages && status_ < 300 && answer.Field(http::field::content_type).starts_with("text/html")) {
+    if (job_.is_large && status_ < 300 && answer.Field(http::field::content_type).starts_with("text/html")) {
         status_ = 0;
         return Fail(DownloadError::BadStatus, "a web page in its place");
     }
@@ -236,7 +242,7 @@ bool Transfer::JudgeStatus(const Answer& answer)
         return Fail(DownloadError::BadStatus, status);
 
     tag_ = answer.Tag();
-    total_ = static_cast<std::int64_t>(answer.parser.content_length().value_or(0));
+    total_ = static_cast<std::int64_t>(answer.parser->content_length().value_or(0));
     const std::string range = answer.Field(http::field::content_range); // "bytes 5-9/10" or "bytes */10"
     if (status_ == 416)
         total_ = std::max<std::int64_t>(Number(std::string_view(range).substr(range.find('/') + 1)), 0);
@@ -257,21 +263,24 @@ bool Transfer::ReceiveBody(Answer& answer)
     if (ftruncate(file_.Get(), job_.offset) != 0 || lseek(file_.Get(), job_.offset, SEEK_SET) < 0)
         return FailOnDisk(errno);
     synced_ = job_.offset;
+    // Not later: who tries again and again would fill the disk with beginnings.
+    if (!HasRoom())
+        return FailOnDisk(ENOSPC);
 
     char buffer[kPiece];
     error_code error;
     // Done is known from the length or the last chunk: nobody waits for the server to close the connection.
-    while (!answer.parser.is_done() && !error) {
-        auto& body = answer.parser.get().body();
+    while (!answer.parser->is_done() && !error) {
+        auto& body = answer.parser->get().body();
         body.data = buffer;
         body.size = sizeof buffer;
-        http::read_some(answer.connection, answer.buffer, answer.parser, error);
+        http::read_some(answer.connection, answer.buffer, *answer.parser, error);
         if (error == http::error::need_buffer)
             error = {};
         if (!Store(buffer, sizeof buffer - body.size) || !ReportProgress())
             return false;
     }
-    const bool was_cut = error == http::error::partial_message;
+    const bool was_cut = error == http::error::partial_message || answer.connection.WasCut();
     if (error && !was_cut && error != http::error::end_of_stream)
         return Fail(DownloadError::TransferFailed, "read: " + error.message());
     if (!Sync())
@@ -287,6 +296,16 @@ bool Transfer::ReceiveBody(Answer& answer)
         Fail(DownloadError::SizeMismatch, "cut after " + std::to_string(downloaded_) + " bytes");
     }
     return true;
+}
+
+// For all that is still to come.
+bool Transfer::HasRoom() const
+{
+    struct statvfs disk = {};
+    if (!job_.is_large || fstatvfs(file_.Get(), &disk) != 0)
+        return true;
+    const auto free = static_cast<std::int64_t>(disk.f_bavail * disk.f_frsize);
+    return free - std::max<std::int64_t>(total_ - downloaded_, 0) >= kLeftFree;
 }
 
 bool Transfer::Store(const char* data, std::size_t size)
@@ -327,8 +346,11 @@ bool Transfer::ReportProgress()
         return true;
     // The disk works beside the network, and is seldom waited for: a download goes on from what the file holds, not
     // from what was reported.
-    if (downloaded_ / kWriteOutBytes != reported_ / kWriteOutBytes)
+    if (downloaded_ / kWriteOutBytes != reported_ / kWriteOutBytes) {
         sync_file_range(file_.Get(), 0, 0, SYNC_FILE_RANGE_WRITE);
+        if (!HasRoom()) // others write there, too
+            return FailOnDisk(ENOSPC);
+    }
     if (downloaded_ / kSyncBytes != reported_ / kSyncBytes && !Sync())
         return FailOnDisk(errno);
     reported_ = downloaded_;

@@ -26,6 +26,9 @@ using DownloadCallback = std::function<DownloadCallbackState(
     std::int64_t offset, std::int64_t total, std::int64_t downloaded, const std::string& tag, std::uint32_t error,
     std::int32_t status)>;
 
+// Bytes. On a full disk nobody can save anything: we neither, a place in a film or a renewed sign-in.
+inline constexpr std::int64_t kLeftFree = 100 * 1024 * 1024;
+
 // Downloads one file into a path, on the caller's thread. Any size; any number of threads. Whether the file is whole
 // is said by the Finished report; the result only says that the answer came to an end. Use DownloadWholeFile where a
 // half file must never be seen.
@@ -35,9 +38,10 @@ public:
     bool Download(const std::string& url, const std::wstring& path, std::int64_t& downloaded,
                   const std::string& referrer, const DownloadCallback& callback);
 
-    // Goes on at an offset of a file that is no text: a web page in its place counts as no answer. Whatever lies behind
-    // the offset is cut off first. With the tag that an earlier report gave, a file that has changed on the server
-    // meanwhile is fetched anew instead of being glued to the old half: the reports' offset is 0 then.
+    // Goes on at an offset of a film or a package: a web page in its place counts as no answer, and where it would
+    // leave less than kLeftFree the disk counts as full, before the first byte. Whatever lies behind the offset is cut
+    // off first. With the tag that an earlier report gave, a file that has changed on the server meanwhile is fetched
+    // anew instead of being glued to the old half: the reports' offset is 0 then.
     bool Download(const std::string& url, const std::wstring& path, std::int64_t offset,
                   const DownloadCallback& callback, const std::string& referrer, const std::string& tag = {});
 

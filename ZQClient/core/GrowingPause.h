@@ -14,6 +14,7 @@ public:
 
     Time Next() { return std::exchange(next_, std::min(2 * next_, longest_)); }
     void Reset() { next_ = first_; } // an answer has come
+    bool HasGrown() const { return next_ != first_; }
 
 private:
     const Time first_;

@@ -270,9 +270,20 @@ TEST_CASE("A server that sends whole files only, and cuts them, is not asked for
     Downloads downloads;
     downloads.files.Set({.knows_ranges = false, .cut_after = 500'000});
     downloads.Add({Downloads::Task(1)});
+    REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
+    downloads.files.Set({.knows_ranges = false, .cut_after = 600'000}); // further, but from the start again
     REQUIRE(downloads.WaitUntil([](const auto&) { return Downloads::Asked() == "11"; }));
     std::this_thread::sleep_for(6s);
     CHECK(Downloads::Asked() == "11");
+}
+
+TEST_CASE("A service that is away is asked more and more seldom")
+{
+    Downloads downloads;
+    Road::Get().Weather(R"({"path":"/app/drama/download","code":"B0001"})");
+    downloads.Add({Downloads::Task(1), Downloads::Task(2)});
+    std::this_thread::sleep_for(45s);
+    CHECK(Downloads::Asked().size() <= 4); // both at once, then after 10 and 20 seconds
 }
 
 TEST_CASE("A file that has changed is resumed by its new tag")
@@ -385,9 +396,18 @@ TEST_CASE("A full disk is named, before the first byte and in the middle; no dow
     disk.Resize("size=501m");
     downloads.Do(&CDownloadScheduler::StartDownloadTask);
     CHECK(downloads.Stands(DownloadStatus::DiskFull));
-    CHECK(fs::space(Downloads::Folder()).available > 490'000'000);
+    CHECK(fs::is_empty(Downloads::Folder())); // each try would leave more there
+    disk.Resize("size=900m");
+    downloads.Do(&CDownloadScheduler::StartDownloadTask);
+    REQUIRE(downloads.WaitUntil([](const auto& entries) { return entries.front().done > 0; }));
+    disk.Resize("size=300m"); // others write there, too
+    CHECK(downloads.Stands(DownloadStatus::DiskFull));
+    CHECK(fs::space(Downloads::Folder()).available > utility::net::kLeftFree);
 
+    downloads.Do(&CDownloadScheduler::DeleteDownloadTask);
+    Road::On(uthread::DOWNLOAD_DISK, [] {});
     downloads.files.Set({.cut_after = 300'000});
+    downloads.Add({Downloads::Task(2)});
     for (const auto& [size, status] :
          {std::pair{"size=501m", DownloadStatus::NetworkFailed}, {"size=1m", DownloadStatus::DiskFull}}) {
         disk.Resize(size);
@@ -409,9 +429,9 @@ TEST_CASE("What the disk does not take says so, the others go first, and it goes
         DownloadStatus says;
         const char* asked; // the episodes
     } cases[] = {
-        {"it is too large", "size=510m", "", DownloadStatus::DiskFull, "1321"},
-        {"its folder is gone", "size=510m", "gone/", DownloadStatus::FileFailed, "1321"},
-        {"there is no room for new ones", "size=499m", "", DownloadStatus::DiskFull, "131"},
+        {"it is too large", "size=510m", "", DownloadStatus::DiskFull, "132"},
+        {"its folder is gone", "size=510m", "gone/", DownloadStatus::FileFailed, "32"},
+        {"there is no room for new ones", "size=499m", "", DownloadStatus::DiskFull, "3"},
     };
     for (const auto& row : cases) {
         CAPTURE(row.name);
@@ -439,12 +459,19 @@ TEST_CASE("What the disk does not take says so, the others go first, and it goes
         CHECK(downloads.WaitUntil([&](const auto& entries) {
             return says(entries) && std::ranges::count(entries, DownloadStatus::Running, &DownloadProgress::status) > 0;
         }));
-        CHECK(
-            downloads.WaitUntil([&](const auto& entries) { return says(entries) && Downloads::Asked() == row.asked; }));
+        // Then only the disk is asked, again and again.
+        for (int round = 0; round < 3; ++round) {
+            CHECK(downloads.WaitUntil([&](const auto& entries) {
+                return says(entries) &&
+                       std::ranges::count(entries, DownloadStatus::Running, &DownloadProgress::status) == 0;
+            }));
+            CHECK(Downloads::Asked() == row.asked);
+            downloads.Do([](CDownloadScheduler& scheduler) { scheduler.LoadDownloadTask(); }); // as a look at the list
+        }
 
         disk.Resize("size=900m");
         fs::remove(folder / "gone");
-        downloads.Do([](CDownloadScheduler& scheduler) { scheduler.LoadDownloadTask(); }); // as a look at the list does
+        downloads.Do([](CDownloadScheduler& scheduler) { scheduler.LoadDownloadTask(); });
         CHECK(downloads.WaitUntil([](const auto& entries) {
             return std::ranges::any_of(
                 entries, [](const auto& entry) { return entry.task.sort == 1 && entry.done > 1'000'000; });

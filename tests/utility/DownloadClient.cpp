@@ -180,6 +180,10 @@ TEST_CASE("What servers do to a download")
              {"a chunk that does not come to its point",
               ok + "Transfer-Encoding: chunked\r\n\r\n1;" + std::string(200'000, 'x') + "\r\na\r\n0\r\n\r\n", false,
               DownloadError::TransferFailed, 200, ""},
+             {"after provisional ones",
+              "HTTP/1.1 100 Continue\r\n\r\nHTTP/1.1 103 Hints\r\nLink: </a>\r\n\r\n" + ok +
+                  "Content-Length: 3\r\n\r\nabc",
+              true, 0, 200, "abc"},
              {"no length", ok + "ETag:\r\n\r\nuntil the end", true, 0, 200, "until the end"},
              {"empty", ok + "Content-Length: 0\r\n\r\n", true, 0, 200, ""},
              {"missing", "HTTP/1.1 404 No\r\nContent-Length: 4\r\n\r\nsorry", false, DownloadError::BadStatus, 404,
@@ -209,6 +213,23 @@ TEST_CASE("What servers do to a download")
         const std::wstring whole = NewPath();
         CHECK(DownloadWholeFile(client, server.Url("/a"), whole) == (expected.error == 0));
         CHECK(FileSystem::path_file_exists(whole) == (expected.error == 0));
+    }
+}
+
+TEST_CASE("Where no length is given, only TLS's goodbye tells that a file is whole")
+{
+    const Certificate certificate = Certificate::Make("IP:127.0.0.1", &TrustedAuthority());
+    CDownloadClient client;
+    for (const bool is_whole : {true, false}) {
+        TestServer server(
+            [=](TestServer::Client& out, const std::string&) {
+                out.Send("HTTP/1.1 200 OK\r\n\r\nuntil the end");
+                if (is_whole)
+                    out.SayGoodbye();
+                out.Drop();
+            },
+            &certificate);
+        CHECK(DownloadWholeFile(client, server.Url("/a"), NewPath()) == is_whole);
     }
 }
 

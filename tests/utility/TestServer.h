@@ -105,6 +105,7 @@ public:
                                         : ::recv(socket_, buffer, sizeof buffer, 0);
             return std::string(buffer, size > 0 ? static_cast<std::size_t>(size) : 0);
         }
+        void SayGoodbye() { SSL_shutdown(tls_.get()); } // as TLS wants it before the connection is closed
         // Closes, or with reset breaks the connection off.
         void Drop(bool reset = false)
         {

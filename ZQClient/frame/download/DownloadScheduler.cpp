@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <filesystem>
 #include <map>
 
 #include "ZQClient/core/EventBus.h"
@@ -28,11 +27,10 @@ using utility::string::ws2s;
 
 namespace {
 
-constexpr std::uintmax_t kLeastFreeBytes = 500 * 1024 * 1024;
+constexpr std::int64_t kRoomToBegin = 500 * 1024 * 1024;
 constexpr std::chrono::milliseconds kBeforeTry[] = {0ms, 500ms, 2s};
-constexpr std::chrono::seconds kBetweenQuestions{10}; // where a file is; they cost the service little
-constexpr std::chrono::seconds kAfterCut{2};          // of a line that has brought something
-constexpr std::chrono::seconds kBeforeOthers{1};      // mostly enough to hear whether the viewer is still a member
+constexpr std::chrono::seconds kAfterCut{2};     // of a line that has brought something
+constexpr std::chrono::seconds kBeforeOthers{1}; // mostly enough to hear whether the viewer is still a member
 
 // Which waiting task goes first. One that is paused is never chosen.
 constexpr int kPreference[] = {DOWNLOAD_STATE_RECEIVING, DOWNLOAD_STATE_DOWNLOADING, DOWNLOAD_STATE_WAITING,
@@ -66,18 +64,27 @@ bool KeepsNewOnesOut(const DownloadProgress& entry)
     return WaitsForDisk(entry) && entry.task.localPath.empty();
 }
 
-struct Folder {
-    std::filesystem::path path;
-    std::uintmax_t free = 0; // bytes
+struct Disk {
+    download::Files files;
+    std::filesystem::path folder; // where they are, or will be
     std::error_code error;
+    std::int64_t lacks = 0; // bytes that must become free first
 };
 
-Folder OpenFolder(const std::wstring& stored)
+Disk LookAtDisk(const DownloadTask& task, const std::wstring& folder_for_new)
 {
-    Folder folder{.path = ws2s(utility::fs::LocalPath(stored))};
-    std::filesystem::create_directories(folder.path, folder.error);
-    folder.free = std::filesystem::space(folder.path, folder.error).available;
-    return folder;
+    const bool is_new = task.localPath.empty();
+    Disk disk{.files = download::FindFiles(task)};
+    disk.folder = is_new ? std::filesystem::path(ws2s(utility::fs::LocalPath(folder_for_new)))
+                         : std::filesystem::path(ws2s(disk.files.partial)).parent_path();
+    std::filesystem::create_directories(disk.folder, disk.error);
+    if (disk.error)
+        return disk;
+    const auto free = static_cast<std::int64_t>(std::filesystem::space(disk.folder, disk.error).available);
+    const std::int64_t to_come = static_cast<std::int64_t>(task.fileSize) - disk.files.bytes; // if its size is known
+    if (is_new || to_come > 0)
+        disk.lacks = (is_new ? kRoomToBegin : to_come + utility::net::kLeftFree) - free;
+    return disk;
 }
 
 } // namespace
@@ -176,7 +183,7 @@ void CDownloadScheduler::ContinueDownloadTask()
         next = FindNext();
     }
     if (next)
-        StartDownloadTask(*next);
+        Begin(*next);
 }
 
 CDownloadScheduler::Entry* CDownloadScheduler::FindNext()
@@ -191,12 +198,18 @@ CDownloadScheduler::Entry* CDownloadScheduler::FindNext()
 
 void CDownloadScheduler::StartDownloadTask(Entry& entry)
 {
+    rest_.Reset();
+    Begin(entry);
+}
+
+void CDownloadScheduler::Begin(Entry& entry)
+{
     if (current_)
         StopDownloadTask(*current_, false);
     step_.Cancel(); // nothing is left to wait for
     current_ = &entry;
     tries_ = 0;
-    is_address_new_ = false;
+    begins_anew_ = is_address_new_ = false;
     if (!IsViewerVip()) {
         LOG(ERROR) << "CDownloadScheduler::StartDownloadTask can only start download task of vip users.";
         for (Entry& other : entries_) // they may have been refused only for want of a membership
@@ -247,6 +260,7 @@ void CDownloadScheduler::DeleteDownloadTask(Entry& entry)
 
 void CDownloadScheduler::StartAll()
 {
+    rest_.Reset();
     for (Entry& entry : entries_) {
         if (entry.task.state != DOWNLOAD_STATE_PAUSED && (&entry == current_ || !HasFailed(entry)))
             continue;
@@ -270,66 +284,59 @@ void CDownloadScheduler::DeleteAll()
 
 // ---- The steps of the current task
 
+// The disk is asked first: while it has no room the service need not hear of it.
 void CDownloadScheduler::Proceed()
 {
-    const DownloadTask& task = current_->task;
-    if (task.downloadUrl.empty() || task.localPath.empty())
-        return FetchDownloadUrl();
     uthread::AskThread(
-        uthread::DOWNLOAD_DISK, [task] { return download::FindFiles(task); },
-        step_.ToWeakCallback(
-            [this](const download::Files& files) { files.is_whole ? FinishDownloadTask() : StartTransfer(files); }));
+        uthread::DOWNLOAD_DISK,
+        [task = current_->task, folder = CZQClientEnvManager::GetInstance().GetSettings().app.video_cache_dir] {
+            return LookAtDisk(task, folder);
+        },
+        step_.ToWeakCallback([this](const Disk& disk) {
+            if (disk.files.is_whole)
+                return FinishDownloadTask();
+            const bool is_said = rest_.HasGrown(); // on a full disk the log must not grow all night
+            if (disk.error) {
+                LOG_IF(ERROR, !is_said) << "CDownloadScheduler::Proceed there's no video cache dir available. "
+                                        << disk.folder << ": " << disk.error.message();
+                return PassOver(Status::FileFailed);
+            }
+            if (disk.lacks > 0) {
+                LOG_IF(ERROR, !is_said) << "CDownloadScheduler::Proceed " << disk.lacks << " bytes more must be free.";
+                return PassOver(Status::DiskFull);
+            }
+            const DownloadTask& task = current_->task;
+            if (task.downloadUrl.empty() || task.localPath.empty())
+                return FetchDownloadUrl(disk.folder);
+            StartTransfer(disk.files);
+        }));
 }
 
-void CDownloadScheduler::FetchDownloadUrl()
+void CDownloadScheduler::FetchDownloadUrl(const std::filesystem::path& folder)
 {
     const DownloadTask& task = current_->task;
     CDataCenter::GetInstance().RequestDramaDownload(
         GetViewerToken(), {.seasonId = task.seasonId, .episodeId = task.episodeId, .quality = task.quality},
-        step_.ToWeakCallback([this](const std::string& answer, const DramaDownloadParams&) { OnDownloadUrl(answer); }));
+        step_.ToWeakCallback(
+            [=, this](const std::string& answer, const DramaDownloadParams&) { OnDownloadUrl(answer, folder); }));
 }
 
-void CDownloadScheduler::OnDownloadUrl(const std::string& answer)
+void CDownloadScheduler::OnDownloadUrl(const std::string& answer, const std::filesystem::path& folder)
 {
     DownloadTask& task = current_->task;
     const std::string address = download::ReadAddress(answer);
     if (address.empty()) {
         if (answer.empty() || answer == "invalidate")
-            return WaitForNetwork(kBetweenQuestions);
+            return WaitForNetwork(rest_.Next());
         if (data::WorthOf(answer, "0000") == data::Worth::Missing)
-            return PassOver(Status::NetworkFailed, kBetweenQuestions);
+            return PassOver(Status::NetworkFailed);
         TellOfRefusal();
         return PassOver(Status::Refused);
     }
     is_address_new_ = true;
     task.downloadUrl = task.srcUrl = address;
-    task.localPath.empty() ? ChooseFile() : KeepAddress();
-}
-
-void CDownloadScheduler::ChooseFile()
-{
-    uthread::AskThread(
-        uthread::DOWNLOAD_DISK,
-        [folder = CZQClientEnvManager::GetInstance().GetSettings().app.video_cache_dir] { return OpenFolder(folder); },
-        step_.ToWeakCallback([this](const Folder& folder) {
-            if (folder.error) {
-                LOG(ERROR) << "CDownloadScheduler::ChooseFile there's no video cache dir available. "
-                           << folder.error.message();
-                return PassOver(Status::FileFailed);
-            }
-            if (folder.free < kLeastFreeBytes) {
-                LOG(ERROR) << "CDownloadScheduler::ChooseFile only " << folder.free << " bytes are free.";
-                return PassOver(Status::DiskFull);
-            }
-            DownloadTask& task = current_->task;
-            task.localPath = folder.path / download::MakeFileName(task, task.downloadUrl);
-            KeepAddress();
-        }));
-}
-
-void CDownloadScheduler::KeepAddress()
-{
-    DownloadTask& task = current_->task;
+    if (task.localPath.empty())
+        task.localPath = folder / download::MakeFileName(task, address);
     task.state = DOWNLOAD_STATE_WAITING;
     if (!Data().StartDownloadTask(task)) // a file that no row names would stay for ever
         return PassOver(Status::FileFailed);
@@ -359,11 +366,19 @@ void CDownloadScheduler::OnProgress(const CDownloadTransfer::Progress& progress)
         task.fileSize = size;
         Data().UpdateDownloadTask(task);
     }
-    if (progress.done > current_->done && progress.done != progress.total)
-        tries_ = 0;
     current_->done = progress.done;
     current_->received = progress.received;
+    if (HasGotFurther() && progress.done != progress.total) {
+        tries_ = 0;
+        rest_.Reset();
+    }
     listener_.on_changed(*current_);
+}
+
+// A server without ranges sends the same bytes after each cut: they are no progress.
+bool CDownloadScheduler::HasGotFurther() const
+{
+    return !begins_anew_ && current_->done > begun_at_;
 }
 
 void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end, const CDownloadTransfer::Progress& last)
@@ -377,23 +392,27 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end, const CDownlo
     case End::Whole:
         return FinishDownloadTask();
     case End::AddressExpired:
-        return TryAgain(&CDownloadScheduler::FetchDownloadUrl, Status::Refused);
+        task.downloadUrl.clear();
+        return TryAgain(&CDownloadScheduler::Proceed, Status::Refused);
     case End::Refused:
         return PassOver(Status::Refused);
     case End::FileChanged:
+        begins_anew_ = true;
         task.etag.clear();
         task.fileSize = 0;
         Data().UpdateDownloadTask(task);
         return TryAgain(&CDownloadScheduler::Proceed, Status::NetworkFailed);
     case End::DiskFull:
+        if (last.total > 0)
+            OnProgress(last); // notes its size, by which the next try knows whether there is room
         return PassOver(Status::DiskFull);
     case End::FileFailed:
         return PassOver(Status::FileFailed);
     case End::NetworkFailed:
         task.downloadUrl.clear(); // the next try asks where the file is now
-        if (current_->done > begun_at_)
+        if (HasGotFurther())
             return WaitForNetwork(kAfterCut);
-        return is_address_new_ ? PassOver(Status::NetworkFailed) : WaitForNetwork(kBetweenQuestions);
+        return is_address_new_ ? PassOver(Status::NetworkFailed) : WaitForNetwork(rest_.Next());
     }
 }
 
@@ -404,7 +423,7 @@ void CDownloadScheduler::WaitForNetwork(std::chrono::milliseconds pause)
 }
 
 // Nobody knows whether it will ever come. It says why, and has another turn when the others are there.
-void CDownloadScheduler::PassOver(Status failure, std::chrono::seconds rest)
+void CDownloadScheduler::PassOver(Status failure)
 {
     Entry& failed = *current_;
     DropCurrent();
@@ -419,7 +438,7 @@ void CDownloadScheduler::PassOver(Status failure, std::chrono::seconds rest)
     const bool is_general =
         failure == Status::NetworkFailed && std::ranges::count(entries_, failure, &Entry::status) > 1;
     const Entry* next = FindNext();
-    ContinueLater(is_general || !next || HasFailed(*next) ? rest : kBeforeOthers);
+    ContinueLater(is_general || !next || HasFailed(*next) ? rest_.Next() : kBeforeOthers);
 }
 
 void CDownloadScheduler::ContinueLater(std::chrono::milliseconds pause)

@@ -2,14 +2,11 @@
 
 #include <glog/logging.h>
 
-#include <algorithm>
 #include <atomic>
-#include <filesystem>
 
 #include "ZQClient/core/AppGlobalState.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "utility/Log.h"
-#include "utility/String.h"
 #include "utility/Time.h"
 
 using namespace utility::net;
@@ -18,15 +15,6 @@ namespace {
 
 constexpr std::uint64_t kBetweenReports = 200; // milliseconds
 constexpr std::uint32_t kDiskFull = 112;
-constexpr std::int64_t kLeftFree = 100 * 1024 * 1024;
-
-// On a full disk nobody can save anything: we neither, a place in a film or a renewed sign-in.
-bool HasRoom(const std::filesystem::path& file, std::int64_t bytes)
-{
-    std::error_code error;
-    const auto free = static_cast<std::int64_t>(std::filesystem::space(file, error).available);
-    return error || free - std::max<std::int64_t>(bytes, 0) >= kLeftFree;
-}
 
 } // namespace
 
@@ -35,7 +23,6 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
     std::atomic<bool> stopped = false;
     OnProgress on_progress;
     OnEnd on_end;
-    std::filesystem::path file;
     std::int64_t known_size = 0;
     Progress latest;
     End end = End::NetworkFailed; // unless a report says more
@@ -62,8 +49,6 @@ struct CDownloadTransfer::Shared : std::enable_shared_from_this<Shared> {
         if (!is_last && now - last_report < kBetweenReports)
             return;
         last_report = now;
-        if (!is_last && !HasRoom(file, total - latest.received))
-            end = End::DiskFull; // told now, and not when the last byte that fits has come hours later
         TellUi([progress = latest](Shared& self) { self.on_progress(progress); });
     }
 
@@ -95,7 +80,6 @@ CDownloadTransfer::CDownloadTransfer(const channel::DownloadTask& task, const do
 {
     shared_->on_progress = std::move(on_progress);
     shared_->on_end = std::move(on_end);
-    shared_->file = utility::string::ws2s(files.partial);
     shared_->latest.done = files.bytes;
     shared_->known_size = static_cast<std::int64_t>(task.fileSize);
     const auto report = [shared = shared_](auto& url, auto&, auto&, DownloadState state, std::int64_t offset,
@@ -107,15 +91,11 @@ CDownloadTransfer::CDownloadTransfer(const channel::DownloadTask& task, const do
             shared->OnData(state == DownloadState::Finished, offset, total);
         else if (error != 0)
             shared->OnFailure(url, offset, total, error, status);
-        const bool stop = shared->stopped || shared->end == End::FileChanged || shared->end == End::DiskFull;
+        const bool stop = shared->stopped || shared->end == End::FileChanged;
         return stop ? DownloadCallbackState::Stop : DownloadCallbackState::Continue;
     };
     // Bytes of which neither tag nor size was noted may be those of another file.
     const bool can_resume = task.fileSize > 0 || !task.etag.empty();
-    nbase::PostTaskToThread(uthread::VIDEO_DOWNLOAD, [folder = shared_->file.parent_path()] {
-        std::error_code ignored; // the transfer tells
-        std::filesystem::create_directories(folder, ignored);
-    });
     CDataCenter::GetInstance().DownloadVideoFile(task.downloadUrl, files.partial,
                                                  can_resume ? CDataCenter::kFromEndOfFile : 0, report,
                                                  kDownloadReferrer, task.etag);

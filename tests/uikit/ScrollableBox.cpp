@@ -114,6 +114,17 @@ TEST_CASE("Keys, wheel and finger scroll")
     CHECK(box->GetScrollPos().cy == 50);
 }
 
+TEST_CASE("The end of a list slides in when it is near, and is there at once when the way is longer than a page")
+{
+    for (const int from : {800, 799}) {
+        View view(LR"(vscrollbar="true")", LR"(<Control height="1000"/>)");
+        view.box->SetScrollPosY(from);
+        view.box->SendEvent(EventType::KeyDown, 0, 0, VK_END);
+        CHECK(view.box->GetScrollPos().cy == 900);
+        CHECK((view.box->GetRenderOffset().y < 0) == (from == 800));
+    }
+}
+
 TEST_CASE("A box that holds its end stays there while it grows")
 {
     View view(LR"(vscrollbar="true" holdend="true")", LR"(<Control height="200"/>)");

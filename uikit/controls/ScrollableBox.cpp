@@ -520,7 +520,8 @@ void ScrollableBox::EndDown(bool arrange, bool animate)
         return;
     const int range = GetScrollRange().cy;
     const int way = range - GetScrollPos().cy - GetRenderOffset().y;
-    if (animate && way > 0)
+    // On a longer way it would slide over what is far from the view, where long lists have no cards.
+    if (animate && way > 0 && way <= GetPageSize().cy)
         PlayRenderOffsetAnimation(-way);
     SetScrollPosY(range);
 }

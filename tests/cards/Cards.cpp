@@ -4,6 +4,7 @@
 
 #include <boost/json.hpp>
 
+#include "ZQClient/data/http/PictureLoader.h"
 #include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/ui/cards/BannerAlbumBox.h"
 #include "ZQClient/ui/cards/BannerBox.h"
@@ -285,6 +286,25 @@ TEST_CASE("A row of collections that is scrolled into view fetches all of its pi
         REQUIRE(row->GetStrip()->GetCount() == 5);
         auto* last = static_cast<CAlbumBox*>(row->GetStrip()->GetItemAt(4));
         CHECK(desktop::WaitUntil([&] { return !last->FindSubControl(L"poster")->GetBkImage().empty(); }, 60000));
+    });
+}
+
+TEST_CASE("A banner without a picture does not get the one before's that comes late")
+{
+    CardPage::Run([](CardPage& page) {
+        const std::string url = CardPage::AskForPage().recommendItems.at(1).recommendContentVOList.at(0).imageUrl;
+        REQUIRE_FALSE(url.empty());
+        page.service.Control("POST", "weather", R"({"path": "/pictures/*", "delay": 300})");
+        auto* banner = AddTo<CBannerBox>(page.list);
+        const auto* ground = banner->FindSubControl<BannerVBox>(L"banner_bk");
+        banner->SetBannerData({.items = {{.title = L"With", .imageUrl = url}, {.title = L"Without"}}});
+        banner->ShowNext();
+        bool has_come = false;
+        GetPictureLoader().Load(GetBannerPictureUrl(url), PictureCachePath(url), [&](bool ok) { has_come = ok; });
+        REQUIRE(desktop::WaitUntil([&] { return has_come; }));
+        CHECK(ground->GetPicture().empty());
+        banner->ShowNext();
+        CHECK_FALSE(ground->GetPicture().empty());
     });
 }
 

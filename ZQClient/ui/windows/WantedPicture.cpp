@@ -11,9 +11,11 @@ using namespace std::chrono_literals;
 void CWantedPicture::Load(const std::string& url, const std::wstring& path, ShowPicture show,
                           PictureLoader::Distance distance)
 {
-    if (url.empty() || path.empty() || path == path_)
+    if (path == path_)
         return;
-    Forget();
+    Forget(); // who has no picture now must not get the one before's
+    if (url.empty() || path.empty())
+        return;
     path_ = path;
     distance_ = distance ? wish_.ToWeakCallback(std::move(distance)) : PictureLoader::Distance();
     Ask(url, show, utility::time::GetTickCountInMS());

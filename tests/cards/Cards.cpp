@@ -5,7 +5,9 @@
 #include <boost/json.hpp>
 
 #include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/frame/browse/ChannelRows.h"
 #include "ZQClient/frame/browse/ListPlace.h"
+#include "ZQClient/frame/browse/RowPool.h"
 #include "ZQClient/ui/cards/BannerAlbumBox.h"
 #include "ZQClient/ui/cards/BannerBox.h"
 #include "ZQClient/ui/cards/BannerVBox.h"
@@ -18,6 +20,7 @@
 #include "ZQClient/ui/cards/SubscribeAlbumBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/cards/CardPage.h"
+#include "uikit/controls/ListBox.h"
 
 namespace {
 
@@ -286,6 +289,55 @@ TEST_CASE("A row of collections that is scrolled into view fetches all of its pi
         REQUIRE(row->GetStrip()->GetCount() == 5);
         auto* last = static_cast<CAlbumBox*>(row->GetStrip()->GetItemAt(4));
         CHECK(desktop::WaitUntil([&] { return !last->FindSubControl(L"poster")->GetBkImage().empty(); }, 60000));
+    });
+}
+
+TEST_CASE("In a window that has become wider, rows that were seen before fetch the posters of their new columns")
+{
+    CardPage::Run([](CardPage& page) {
+        auto* list = new ui::ListBox(std::make_unique<ui::VLayout>());
+        list->EnableScrollBar();
+        page.list->Add(list);
+        channel::ChannelPageStruct data = CardPage::AskForPage();
+        std::erase_if(data.recommendItems, [](const auto& row) { return row.homeSectionType != "SINGLE_ALBUM"; });
+        REQUIRE(data.recommendItems.size() >= 4);
+        CRowPool pool;
+        CChannelRows rows(*list, pool);
+        const auto resize = [&](ui::CSize size) {
+            platform::SetWindowPos(page.window->GetHWND(), nullptr, 0, 0, size.cx, size.cy, SWP_NOZORDER);
+            rows.FitWindow(size);
+            page.Layout();
+            rows.ReturnToPlace();
+        };
+        // Whether each row has all posters once it was scrolled to.
+        const auto has_posters_at = [&](int position) {
+            const int height = page.window->GetWindowPos().GetHeight();
+            list->SetScrollPosY(position);
+            rows.LoadPosters(height, height);
+            std::size_t in_view = 0;
+            const bool has_all = desktop::WaitUntil([&] {
+                in_view = 0;
+                bool all = true;
+                for (const ui::Control* row : list->GetItems())
+                    for (ui::Control* card : static_cast<const CHCardBox*>(row)->GetStrip()->GetItems())
+                        if (card->IsOwnVisible() && DistanceFromView(*card) == 0) {
+                            ++in_view;
+                            all = all && !static_cast<ui::Box*>(card)->FindSubControl(L"poster")->GetBkImage().empty();
+                        }
+                return all;
+            });
+            return has_all && in_view > 0;
+        };
+        rows.Fill(data, 10000, {960, 500});
+        resize({960, 500});
+        const int end = list->GetScrollRange().cy;
+        for (int position = 0; position <= end; position += 250)
+            REQUIRE(has_posters_at(position));
+        resize({1600, 500});
+        for (const int position : {end, end / 2, 0}) {
+            CAPTURE(position);
+            CHECK(has_posters_at(position));
+        }
     });
 }
 

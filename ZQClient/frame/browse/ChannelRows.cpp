@@ -196,5 +196,7 @@ void CChannelRows::LoadPosters(int first_screen, int height)
         auto* row = dynamic_cast<CHCacheCardBox*>(item);
         if (row && top >= first_screen)
             row->LoadVisibleImages();
+        else if (row) // was reported when it was drawn first
+            row->LoadShownPosters();
     }
 }

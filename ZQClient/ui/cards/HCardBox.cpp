@@ -1,5 +1,7 @@
 #include "ZQClient/ui/cards/HCardBox.h"
 
+#include <utility>
+
 #include "ZQClient/core/MainInterface.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/cards/AlbumBox.h"
@@ -59,22 +61,24 @@ void CHCardBox::Clear()
         return;
     card_title_->SetText({});
     ResetContent();
-    are_images_pending_ = true;
+    is_unseen_ = true;
 }
 
 // ---- What is in view
 
 void CHCardBox::LoadVisibleImages()
 {
-    if (!are_images_pending_ || !strip_ || strip_->GetCount() == 0)
+    if (!strip_ || strip_->GetCount() == 0)
         return;
     LoadShownPosters();
-    ReportExposure();
-    are_images_pending_ = false;
+    if (std::exchange(is_unseen_, false))
+        ReportExposure();
 }
 
 void CHCardBox::LoadShownPosters()
 {
+    if (!strip_)
+        return;
     int room = pages_.CountFitting() + 1; // the next one is seen in part
     for (ui::Control* item : strip_->GetItems())
         if (auto* card = dynamic_cast<CAlbumBox*>(item); card && card->IsOwnVisible() && room-- > 0)

@@ -13,17 +13,17 @@ public:
     bool CustomInit() override;
     void SetPos(ui::UiRect rect) override;
     void Paint(ui::IRenderContext& context, const ui::UiRect& update) override;
-    void LoadVisibleImages() override; // once for each content
+    void LoadVisibleImages() override; // reports them, too, once for each content
     void ResetContent() override;      // removes the cards
     void Clear() override;
     void ReportExposure() override;
 
+    // Of the page that the strip shows. In a wider window that has more cards, so whoever scrolls asks again.
+    void LoadShownPosters();
     const channel::HomeSectionStruct& GetSection() const { return section_; }
     ui::HBox* GetStrip() const { return strip_; }
 
 protected:
-    void LoadShownPosters(); // of the page that the strip shows
-
     channel::HomeSectionStruct section_;
     CPagedStrip pages_;
 
@@ -39,5 +39,5 @@ private:
     ui::Label* more_text_ = nullptr;
     ui::Control* more_arrow_ = nullptr;
     bool is_more_open_ = false;
-    bool are_images_pending_ = true;
+    bool is_unseen_ = true;
 };

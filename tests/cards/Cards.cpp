@@ -5,6 +5,7 @@
 #include <boost/json.hpp>
 
 #include "ZQClient/data/http/PictureLoader.h"
+#include "ZQClient/frame/browse/CardGrid.h"
 #include "ZQClient/frame/browse/ChannelRows.h"
 #include "ZQClient/frame/browse/ListPlace.h"
 #include "ZQClient/frame/browse/RowPool.h"
@@ -13,11 +14,15 @@
 #include "ZQClient/ui/cards/BannerVBox.h"
 #include "ZQClient/ui/cards/BlockAlbumBox.h"
 #include "ZQClient/ui/cards/CardGridBox.h"
+#include "ZQClient/ui/cards/CollectModuleAlbumBox.h"
+#include "ZQClient/ui/cards/ComingChannelSubscribeAlbumBox.h"
 #include "ZQClient/ui/cards/EmptyPageBox.h"
 #include "ZQClient/ui/cards/HBannerAlbumCardBox.h"
 #include "ZQClient/ui/cards/HCacheBlockCardBox.h"
 #include "ZQClient/ui/cards/HCacheSubscribeCardBox.h"
+#include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
 #include "ZQClient/ui/cards/SubscribeAlbumBox.h"
+#include "ZQClient/ui/cards/SubscribeModuleBoxes.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/cards/CardPage.h"
 #include "uikit/controls/ListBox.h"
@@ -204,6 +209,56 @@ TEST_CASE("A row turns its pages and every card can be reached")
         CHECK(ShownCards(*row) == "1 2 3");
         for (const wchar_t* button : {L"left_slide_btn", L"right_slide_btn", L"refresh_btn"})
             CHECK_FALSE(IsShown(*row, button));
+    });
+}
+
+TEST_CASE("On a screen 800 pixels wide a card shows each of its lines whole")
+{
+    constexpr int kModule = 652; // what the navigation bar leaves the personal centre
+    constexpr int kRow = 608;
+    CardPage::Run([](CardPage& page) {
+        const auto check = [&](CAlbumBox* card, const std::vector<const wchar_t*>& lines) {
+            page.Layout();
+            const ui::UiRect place = card->GetPos();
+            const ui::UiRect poster = card->FindSubControl(L"poster")->GetPos();
+            CHECK(poster.GetHeight() == doctest::Approx(poster.GetWidth() * 9 / 16.0).epsilon(0.04));
+            for (const wchar_t* name : lines) {
+                CAPTURE(name);
+                auto* line = card->FindSubControl<ui::Label>(name);
+                bool again = false;
+                const ui::UiRect shown = line->GetPos();
+                line->SetFixedWidth(ui::kAuto);
+                CHECK(shown.GetWidth() >= line->EstimateText({}, again).cx);
+                CHECK(shown.bottom <= place.bottom);
+            }
+        };
+        const auto fit = [](CAlbumBox* card, double ratio, int under_cover) {
+            card->SetItemSize(FitModuleGrid(kModule, ratio, under_cover).card);
+        };
+        auto* favourite = AddTo<CCollectModuleAlbumBox>(page.list);
+        favourite->SetCollectAlbumData({.resourceNum = 12, .resourceStatus = 1, .title = "Title"});
+        fit(favourite, 0.74, CCollectModuleAlbumBox::kUnderCover);
+        check(favourite, {L"title", L"desc"});
+
+        auto* reminder = AddTo<CNotLaunchedSubscribeModuleBox>(page.list);
+        reminder->SetSubscribeAlbumData({.title = "Title"}, true);
+        fit(reminder, 1.01, CNotLaunchedSubscribeModuleBox::kUnderCover);
+        check(reminder, {L"title", L"desc", L"un_subscribe"});
+
+        auto* watched = AddTo<CHistoryModuleAlbumBox>(page.list);
+        channel::HistoryAlbumStruct record;
+        record.contentTitle = "Title";
+        watched->SetHistoryAlbumData(record);
+        fit(watched, 0.742, CHistoryModuleAlbumBox::kUnderCover);
+        check(watched, {L"title_text_1", L"desc_1"});
+
+        auto* coming = AddTo<CComingChannelSubscribeAlbumBox>(page.list);
+        coming->SetFixedWidth(kRow);
+        coming->SetAlbumData({.onlineTime = "2027-12-28", .reserveNum = "112,629", .title = L"Title"}, 0);
+        check(coming, {L"title", L"tag", L"up_time", L"sub_count", L"subscribe"});
+        const int end = coming->FindSubControl(L"album_bk")->GetPos().bottom - 16;
+        CHECK(coming->FindSubControl(L"up_time_box")->GetPos().bottom <= end);
+        CHECK(coming->FindSubControl(L"desc")->GetPos().bottom <= coming->FindSubControl(L"up_time_box")->GetPos().top);
     });
 }
 

@@ -4,7 +4,6 @@
 
 namespace {
 
-constexpr int kAroundModuleCards = 32;
 constexpr int kBesideModuleCards = 48; // for the scroll bar
 constexpr int kUnderCards = 24;
 
@@ -64,8 +63,7 @@ void CModuleGrid::SetCount(std::size_t count, std::size_t same)
 
 void CModuleGrid::ArrangeCards(int width)
 {
-    const int columns = CountColumns(kModuleColumns, width);
-    const ui::CSize size = FitCard(width - kAroundModuleCards, columns, CHCategoryCardBox::kGap, ratio_);
+    const auto [columns, size] = FitModuleGrid(width, ratio_, under_cover_);
     if (size.cx == 0 || (size == card_size_ && std::cmp_equal(columns, cards_->GetColumns())))
         return;
     place_.Remember(*list_);

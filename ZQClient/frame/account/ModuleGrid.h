@@ -27,6 +27,7 @@ public:
     template <class Card, class Fill>
     bool Bind(ui::Box* skin, const wchar_t* list, const wchar_t* cards, Fill fill)
     {
+        under_cover_ = Card::kUnderCover;
         return Bind(skin, list, cards, [fill](ui::Box& row, std::size_t index) {
             auto* card = new Card;
             row.Add(card);
@@ -95,6 +96,7 @@ private:
 
     std::string page_name_; // in usage events
     double ratio_;
+    int under_cover_ = 0;
     int row_gap_;
     ui::ScrollableBox* list_ = nullptr;
     CCardGridBox* cards_ = nullptr;

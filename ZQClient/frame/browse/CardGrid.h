@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 
 #include "uikit/core/Geometry.h"
@@ -26,8 +27,6 @@ constexpr int CountColumns(const CardColumns (&steps)[Count], int width)
 
 inline constexpr double kPosterRatio = 1.5864; // height of a poster card over its width
 
-inline constexpr CardColumns kModuleColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}}; // of the personal centre
-
 // The card's size when so many share the room, each with a gap beside it; nothing when there is no room.
 constexpr ui::CSize FitCard(int room, int columns, int gap, double ratio)
 {
@@ -37,13 +36,28 @@ constexpr ui::CSize FitCard(int room, int columns, int gap, double ratio)
     return {width, static_cast<int>(static_cast<float>(width) * static_cast<float>(ratio))};
 }
 
-// The rows of a channel page, and the grey shapes that stand for them while it loads.
-struct ChannelGrid {
+struct PageGrid {
     int columns = 0;
     ui::CSize card;
 };
 
-constexpr ChannelGrid FitChannelGrid(int main_window_width)
+// The landscape cards in a module of the personal centre. A narrow one is higher than the ratio says: what stands under
+// its cover needs as much room as in a wide one.
+constexpr PageGrid FitModuleGrid(int module_width, double ratio, int under_cover)
+{
+    constexpr CardColumns kColumns[] = {{1776, 7}, {1456, 6}, {1136, 5}, {0, 4}};
+    constexpr int kAroundCards = 32;
+    constexpr int kGap = 16;
+    constexpr double kCoverRatio = 0.5644;
+    const int columns = CountColumns(kColumns, module_width);
+    ui::CSize card = FitCard(module_width - kAroundCards, columns, kGap, ratio);
+    if (card.cx > 0)
+        card.cy = std::max(card.cy, static_cast<int>(card.cx * kCoverRatio) + under_cover);
+    return {columns, card};
+}
+
+// The rows of a channel page, and the grey shapes that stand for them while it loads.
+constexpr PageGrid FitChannelGrid(int main_window_width)
 {
     constexpr CardColumns kColumns[] = {{1920, 8}, {1600, 7}, {1280, 6}, {0, 5}};
     constexpr int kAroundCards = 152;

@@ -34,7 +34,7 @@ void CChannelPageLoadingWindow::InitWindow()
 void CChannelPageLoadingWindow::FitShapes(ui::CSize size)
 {
     const int main_width = size.cx + kBesideWindow;
-    const ChannelGrid grid = FitChannelGrid(main_width);
+    const PageGrid grid = FitChannelGrid(main_width);
     const int banner = GetBannerHeight(main_width - kBesideBanner, size.cy + kCaptionHeight);
     banner_->SetFixedHeight(std::max(banner - kCaptionHeight, 0));
     cards_->SetFixedHeight(grid.card.cy);

@@ -162,7 +162,7 @@ void CChannelRows::AddRowsBelow()
 
 bool CChannelRows::SizeCards(int window_width)
 {
-    const ChannelGrid grid = FitChannelGrid(window_width);
+    const PageGrid grid = FitChannelGrid(window_width);
     if (grid.card.cx > 0)
         grid_ = grid;
     return grid.card.cx > 0;

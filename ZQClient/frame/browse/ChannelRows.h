@@ -58,7 +58,7 @@ private:
     ui::ListBox& list_;
     CRowPool& pool_;
     const channel::ChannelNavigatorStruct channel_; // as usage events name it
-    ChannelGrid grid_;
+    PageGrid grid_;
     CListPlace place_;
     std::deque<channel::HomeSectionStruct> rows_below_; // what the window shows
     nbase::WeakCallbackFlag next_row_;

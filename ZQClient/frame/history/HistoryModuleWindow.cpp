@@ -7,6 +7,7 @@
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/browse/CardGrid.h"
+#include "ZQClient/ui/cards/HistoryAlbumBoxes.h"
 #include "ZQClient/ui/cards/HistoryCardBoxes.h"
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
@@ -15,8 +16,6 @@
 
 namespace {
 
-constexpr int kAroundHistoryCards = 32;
-constexpr int kCardGap = 16;
 constexpr double kHistoryCardRatio = 0.742;
 
 } // namespace
@@ -149,8 +148,7 @@ void CHistoryModuleWindow::UpdateView()
 LRESULT CHistoryModuleWindow::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)
 {
     const int width = static_cast<int>(lParam & 0xFFFF);
-    const int columns = CountColumns(kModuleColumns, width);
-    if (const ui::CSize card = FitCard(width - kAroundHistoryCards, columns, kCardGap, kHistoryCardRatio);
+    if (const auto [columns, card] = FitModuleGrid(width, kHistoryCardRatio, CHistoryModuleAlbumBox::kUnderCover);
         client_ && card.cx > 0) {
         place_.Remember(*client_);
         card_ = card;

@@ -89,12 +89,13 @@ LRESULT CMainFrameTopBar::HandleMessage(UINT message, WPARAM wParam, LPARAM lPar
 {
     // In a narrow window the search box needs the room of the language's name.
     constexpr int kNarrow = 1120;
-    constexpr int kSmallest = 960; // a tiling window manager goes below it
+    constexpr int kSmallest = 960; // a small screen and a tiling window manager go below it
     if (message == WM_SIZE && wParam != SIZE_MINIMIZED && main_language_btn_) {
         const int width = LOWORD(static_cast<std::uintptr_t>(lParam));
         const int icon_only = main_feedback_btn_->GetFixedWidth();
         main_language_btn_->SetFixedWidth(width < kNarrow ? icon_only : ui::kAuto, true, false);
-        for (ui::Control* button : {main_feedback_btn_, download_app_btn_})
+        // The settings have the language, too.
+        for (ui::Control* button : {main_feedback_btn_, main_language_btn_, download_app_btn_})
             button->SetVisible(width >= kSmallest);
     }
     if (message == WM_ACTIVATE && wParam != WA_INACTIVE)

@@ -15,7 +15,6 @@ namespace {
 constexpr ui::CSize kFirstSize{191, 303};
 constexpr int kRankBoxHeight = 30;        // what a row adds for it, so that all posters are equally large
 constexpr float kPosterProportion = 1.4F; // height over width
-constexpr int kRankMinLimit = 150;        // a rank text may be so wide on a narrower card
 
 bool HasVisibleItem(const ui::Box& box)
 {
@@ -120,7 +119,7 @@ void CAlbumBox::SetItemSize(ui::CSize size)
     poster_->SetFixedWidth(poster.cx == size.cx ? ui::kStretch : poster.cx);
     poster_->SetFixedHeight(poster.cy);
     if (rank_box_->IsOwnVisible())
-        rank_.FitText(std::max(size.cx, kRankMinLimit));
+        rank_.FitText(size.cx);
 }
 
 void CAlbumBox::ShowRankInfo(bool show)
@@ -131,7 +130,7 @@ void CAlbumBox::ShowRankInfo(bool show)
     if (!show)
         return;
     rank_.Show(album_.hasRankInfo ? album_.rankInfo : channel::RankInfoStruct());
-    rank_.FitText(std::max(GetFixedWidth(), kRankMinLimit));
+    rank_.FitText(GetFixedWidth());
 }
 
 // ---- The poster

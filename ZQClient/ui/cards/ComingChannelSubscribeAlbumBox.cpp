@@ -14,34 +14,39 @@ using utility::string::s2ws;
 namespace {
 
 constexpr int kWidestNarrowCard = 1150;
-constexpr int kHighestLowCard = 280; // has room for two lines of the introduction
-constexpr double kShape = 0.2849162; // height over width
+constexpr int kWidestSmallCard = 740; // in the smallest window
+constexpr int kHighestLowCard = 280;  // has room for two lines of the introduction
+constexpr double kShape = 0.2849162;  // height over width
 constexpr double kPosterShape = 0.5625;
 
 struct Look {
     const wchar_t* control;
     const wchar_t* narrow;
     const wchar_t* wide;
+    const wchar_t* small = L""; // what is not as in a narrow one
 };
 constexpr Look kLooks[] = {
     {L"album_bk", LR"(padding="16,16,16,16" childmargin="16")", LR"(padding="24,24,24,24" childmargin="24")"},
     {L"title", LR"(height="28" margin="0,0,0,0" font="system_bold_20")",
-     LR"(height="36" margin="0,13,0,0" font="system_bold_24")"},
-    {L"tag", LR"(margin="0,10,0,0")", LR"(margin="0,5,0,0")"},
+     LR"(height="36" margin="0,13,0,0" font="system_bold_24")", LR"(height="26" font="system_bold_18")"},
+    {L"tag", LR"(margin="0,10,0,0")", LR"(margin="0,5,0,0")", LR"(margin="0,4,0,0")"},
     {L"desc", LR"(font="system_12" height="60")", LR"(font="system_14" height="66")"},
-    {L"up_time_box_bk", LR"(height="70")", LR"(height="96")"},
-    {L"up_time_box", LR"(maxwidth="400" padding="16,0,16,0")", LR"(maxwidth="520" padding="24,0,24,0")"},
-    {L"up_time_ico", LR"(bkimage="main/ic_date_36.png" width="36" height="36")",
-     LR"(bkimage="main/ic_date_48.png" width="48" height="48")"},
-    {L"up_time", LR"(font="system_bold_18")", LR"(font="system_bold_24")"},
+    {L"up_time_box_bk", LR"(height="70")", LR"(height="96")", LR"(height="56")"},
+    {L"up_time_box", LR"(maxwidth="400" padding="16,0,16,0")", LR"(maxwidth="520" padding="24,0,24,0")",
+     LR"(padding="12,0,12,0")"},
+    {L"up_time_ico", LR"(bkimage="main/ic_date_36.png" width="36" height="36" visible="true")",
+     LR"(bkimage="main/ic_date_48.png" width="48" height="48" visible="true")", LR"(visible="false")"},
+    {L"up_time", LR"(font="system_bold_18")", LR"(font="system_bold_24")", LR"(font="system_bold_16")"},
     {L"subscribe",
      LR"(width="150" height="30" font="system_bold_12" normalimage="file='main/coming_collect_30_normal.png' corner='8,8,8,8'" )"
      LR"(hotimage="file='main/coming_collect_30_hot.png' corner='8,8,8,8'")",
      LR"(width="190" height="40" font="system_bold_16" normalimage="file='main/coming_collect_40_normal.png' corner='8,8,8,8'" )"
-     LR"(hotimage="file='main/coming_collect_40_hot.png' corner='8,8,8,8'")"},
+     LR"(hotimage="file='main/coming_collect_40_hot.png' corner='8,8,8,8'")",
+     LR"(width="112")"},
     {L"un_subscribe",
      LR"(width="150" height="30" font="system_bold_12" normalimage="file='main/coming_collect_30_selected.png' corner='8,8,8,8'")",
-     LR"(width="190" height="40" font="system_bold_16" normalimage="file='main/coming_collect_40_selected.png' corner='8,8,8,8'")"},
+     LR"(width="190" height="40" font="system_bold_16" normalimage="file='main/coming_collect_40_selected.png' corner='8,8,8,8'")",
+     LR"(width="112")"},
 };
 
 std::wstring TagLine(const channel::ComingSoonStruct& record)
@@ -117,11 +122,15 @@ void CComingChannelSubscribeAlbumBox::SetFixedWidth(int width, bool arrange, boo
     if (!IsBuilt())
         return;
     const bool is_wide = width > kWidestNarrowCard;
+    const bool is_small = width <= kWidestSmallCard;
     for (const Look& look : kLooks)
-        if (auto* control = FindSubControl<ui::Control>(look.control))
+        if (auto* control = FindSubControl<ui::Control>(look.control)) {
             control->ApplyAttributeList(is_wide ? look.wide : look.narrow);
+            if (is_small)
+                control->ApplyAttributeList(look.small);
+        }
     if (height <= kHighestLowCard)
-        desc_->SetFixedHeight(35);
+        desc_->SetFixedHeight(is_small ? 18 : 35);
     poster_->SetFixedWidth(static_cast<int>(std::max(height - (is_wide ? 48 : 32), 0) / kPosterShape));
 }
 

@@ -37,6 +37,8 @@ private:
 // In the personal centre: as large as the page says, and with a button that deletes its record.
 class CHistoryModuleAlbumBox : public CHistoryRecordBox {
 public:
+    static constexpr int kUnderCover = 38; // the least that its texts need
+
     bool CustomInit() override;
     void Clear() override;
     void SetItemSize(ui::CSize size) override;

@@ -10,6 +10,8 @@
 // The base of the landscape cards of favourites and reminders, which are not made of an album record.
 class CModuleAlbumBox : public CAlbumBox {
 public:
+    static constexpr int kUnderCover = 35; // the least that its texts need
+
     CModuleAlbumBox();
     void SetItemSize(ui::CSize size) override;
 

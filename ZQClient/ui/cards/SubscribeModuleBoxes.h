@@ -7,6 +7,8 @@
 // A reminder of a title that is not out yet. Taken back, it stays where it is and can be asked for again.
 class CNotLaunchedSubscribeModuleBox : public CModuleAlbumBox {
 public:
+    static constexpr int kUnderCover = 97; // with its button
+
     bool CustomInit() override;
     void SetItemSize(ui::CSize size) override;
     void ShowScore(bool /*show*/, int position) override { CModuleAlbumBox::ShowScore(false, position); }

@@ -2,6 +2,7 @@
 
 #include <glog/logging.h>
 
+#include <algorithm>
 #include <type_traits>
 #include <utility>
 
@@ -35,6 +36,8 @@ constexpr int kBetweenViewerRenewals = 300'000;
 constexpr std::uint64_t kStillWished = 3000; // milliseconds; who has waited longer reads what the page offers
 
 constexpr int kTabGap = 24;
+constexpr int kLeastTabGap = 8;
+constexpr int kBesidePage = 48;  // the margin
 constexpr int kBesideTabs = 380; // the edit bar in its longest language, and the margin
 constexpr int kOneLine = 56;
 constexpr int kTwoLines = 96;
@@ -324,13 +327,17 @@ LRESULT CPersonalCenterWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM
 
 // ---- The tools
 
-// In a narrow window they stand under the tabs.
+// In a narrow window they stand under the tabs, and these closer together.
 void CPersonalCenterWindow::FitTabRow()
 {
-    int needed = kBesideTabs;
+    const int count = static_cast<int>(std::size(modules_));
+    const int room = ui::UiRect(platform::GetClientRect(GetHWND())).GetWidth();
+    int tabs = 0;
     for (const Module& module : modules_)
-        needed += module.tab->EstimateSize({}).cx + kTabGap;
-    const bool fits = needed <= ui::UiRect(platform::GetClientRect(GetHWND())).GetWidth();
+        tabs += module.tab->EstimateSize({}).cx;
+    const int gap = std::clamp((room - kBesidePage - tabs) / (count - 1), kLeastTabGap, kTabGap);
+    modules_[0].tab->GetParent()->GetLayout()->SetChildMargin(gap);
+    const bool fits = kBesideTabs + tabs + count * kTabGap <= room;
     tab_row_->SetFixedHeight(fits || kModules[current_].tools == Tools::None ? kOneLine : kTwoLines);
 }
 

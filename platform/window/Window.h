@@ -171,7 +171,7 @@ void PresentSurface(HWND window, cairo_surface_t* picture, const RECT& part, std
 void SetCapture(HWND window);
 void ReleaseCapture();
 HWND GetCapture();
-// The last press was the start of a stroke, no click: the next one is not judged by it.
+// The next press is not judged by the last one: that began a stroke, nobody heard it, or the viewer has scrolled since.
 void ForgetPress();
 // For half a second a press there concerns nobody: it was meant for what has just gone from there by itself.
 void IgnorePresses(const RECT& place);

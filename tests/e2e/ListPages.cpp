@@ -273,3 +273,25 @@ TEST_CASE("Recommendations for what the viewer follows are asked for again when 
     REQUIRE(viewer.Click("return"));
     CHECK(e2e::WaitUntil([&] { return viewer.reader.Find("navigator_101", 0).Has("checked"); }, kLong));
 }
+
+TEST_CASE("Once the viewer has signed in the navigation bar hears them, however quickly they click")
+{
+    e2e::Viewer viewer;
+    FollowSeries(viewer, 0); // the bar makes room for it
+    e2e::Client client;
+    e2e::WaitForFirstPage(viewer);
+    const POINT entry = e2e::MiddleOf(viewer.reader.Find("navigator_106"));
+    e2e::Use(viewer, "main_login_btn");
+    REQUIRE(viewer.ScanQrCode());
+    viewer.screen.MoveMouse(entry);
+    CHECK(e2e::WaitUntil(
+        [&] {
+            for (int clicks = 0; clicks < 16; ++clicks) {
+                viewer.screen.PressAgain();
+                viewer.screen.Release();
+                std::this_thread::sleep_for(std::chrono::milliseconds(250));
+            }
+            return !viewer.reader.Find("navigator_101", 0).Has("checked");
+        },
+        kLong));
+}

@@ -4,7 +4,9 @@
 #include "ZQClient/ui/windows/MessageBoxWindow.h"
 #include "ZQClient/ui/windows/NothingWindow.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "tests/shell/Shell.h"
+#include "uikit/controls/Button.h"
 
 namespace {
 
@@ -139,4 +141,35 @@ TEST_CASE("A toast goes away by itself; a loading toast stays until somebody clo
     loading->FindControl(L"close_btn")->SendEvent(ui::EventType::Click);
     CHECK(told == "first second");
     CHECK(desktop::WaitUntil([&] { return !platform::IsWindow(window); }));
+}
+
+TEST_CASE("Half a second after something has moved clicks count again, also when one has just been lost")
+{
+    const Shell shell;
+    desktop::Desktop& screen = Shell::Screen();
+    ui::Box& part = *ui::Window::FromHandle(shell.owner)->GetRoot();
+    auto* button = new ui::Button;
+    button->ApplyAttributeList(LR"(width="stretch" height="stretch" bkcolor="#FF3DDBC4")");
+    part.Add(button);
+    int clicks = 0;
+    button->AttachClick([&](ui::EventArgs*) { return ++clicks > 0; });
+    REQUIRE(desktop::WaitUntil([&] { return screen.ColorAt(300, 300) == 0x3DDBC4; }));
+    screen.Click({300, 300});
+    REQUIRE(desktop::WaitUntil([&] { return clicks == 1; }));
+
+    const std::pair<std::string, std::function<void()>> holds[] = {
+        {"a part of the window", [&] { HoldClicks(part); }},
+        {"all of it", [&] { ShowByItself([&] { HoldClicks(shell.owner); }); }}};
+    for (const auto& [what, hold] : holds) {
+        CAPTURE(what);
+        desktop::RunFor(700); // or the next click belongs to the last one
+        clicks = 0;
+        hold();
+        for (int i = 0; i < 2; ++i) {
+            desktop::RunFor(300);
+            screen.PressAgain();
+            screen.Release();
+        }
+        CHECK(desktop::WaitUntil([&] { return clicks > 0; }, 3000));
+    }
 }

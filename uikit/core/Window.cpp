@@ -208,8 +208,10 @@ LRESULT Window::StaticWindowProc(HWND hwnd, UINT message, WPARAM wParam, LPARAM 
     auto* window = static_cast<Window*>(platform::GetWindowData(hwnd));
     if (!window)
         return platform::DefaultWindowProcedure(hwnd, message, wParam, lParam);
-    if (IsPressOrKey(message) && window->IsDeaf())
+    if (IsPressOrKey(message) && window->IsDeaf()) {
+        platform::ForgetPress(); // or the next one, which is heard, would be the second of a double click
         return 0;
+    }
     if (message != WM_NCDESTROY)
         return window->HandleMessage(message, wParam, lParam);
 

@@ -20,3 +20,19 @@ TEST_CASE("A click on a poster plays the film, and a killed client goes on where
     REQUIRE(e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)));
     CHECK(e2e::WaitUntil([&] { return LastWatched().progress > seen; }, 60000));
 }
+
+TEST_CASE("A button of the player that changes its window by key leaves the focus to the one that changes it back")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(e2e::WaitForPicture(viewer, e2e::ClickFirstPoster(viewer)));
+    for (const auto& [button, other] :
+         {std::pair{"max_player_btn", "restore_player_btn"}, {"player_topmost_open_btn", "player_topmost_close_btn"}}) {
+        REQUIRE(viewer.reader.Find(button).TakeFocus());
+        for (const std::string next : {other, button}) {
+            CAPTURE(next);
+            viewer.screen.Key("Return");
+            CHECK(e2e::WaitUntil([&] { return viewer.reader.Find(next, 0).Has("focused"); }, 10000));
+        }
+    }
+}

@@ -400,7 +400,7 @@ LRESULT CPlayerWndChildWnd::HandleMessage(UINT message, WPARAM wParam, LPARAM lP
 {
     switch (message) {
     case WM_ACTIVATE:
-        if (LOWORD(wParam) != 0)
+        if (LOWORD(wParam) != 0 && platform::GetFocus() != GetHWND()) // else a button of this window has been pressed
             FocusPicture();
         break;
     case WM_WINDOWPOSCHANGED:

@@ -288,6 +288,40 @@ TEST_CASE("The second of two quick clicks is not for what the first one has laid
     platform::DestroyWindow(window->GetHWND());
 }
 
+TEST_CASE("What the viewer has scrolled under the mouse takes the next click, however soon it comes")
+{
+    desktop::Desktop& screen = Stage();
+    auto* window = new LayoutWindow(R"(<Window><VScrollBox name="list" vscrollbar="true" vscrollunit="100">
+        <Button name="above" width="stretch" height="100" bkcolor="#FF3DDBC4"/>
+        <Button name="below" width="stretch" height="300"/>
+      </VScrollBox></Window>)");
+    REQUIRE(window->Open({100, 100, 300, 300}));
+    std::wstring clicked;
+    for (const wchar_t* name : {L"above", L"below"})
+        dynamic_cast<Button*>(window->FindControl(name))->AttachClick([&, name](EventArgs*) {
+            clicked = name;
+            return true;
+        });
+    REQUIRE(ShowsFirstButton(*window));
+    screen.Click({200, 150});
+    REQUIRE(WaitUntil([&] { return clicked == L"above"; }));
+    SUBCASE("by the wheel")
+    {
+        screen.PressAgain(5);
+        screen.Release(5);
+    }
+    SUBCASE("by a key")
+    {
+        screen.Key("Next");
+    }
+    const auto* list = dynamic_cast<ScrollableBox*>(window->FindControl(L"list"));
+    REQUIRE(WaitUntil([&] { return list->GetScrollPos().cy >= 100; }));
+    screen.PressAgain();
+    screen.Release();
+    CHECK(WaitUntil([&] { return clicked == L"below"; }, 3000));
+    platform::DestroyWindow(window->GetHWND());
+}
+
 TEST_CASE("Tab goes round the controls and types nothing")
 {
     desktop::Desktop& screen = Stage();

@@ -184,6 +184,8 @@ bool TranslateKey(XKeyEvent& event, const std::wstring& text, MSG& message)
     SetModifiers(event.state);
     const bool repeated = held[static_cast<std::size_t>(key)] && down;
     held[static_cast<std::size_t>(key)] = down;
+    if (down && !repeated)
+        ForgetPress(); // a key between two clicks parts them: it may have scrolled
     if (!window || !IsWindowEnabled(window))
         return false;
 

@@ -187,6 +187,7 @@ bool TranslateButton(const XButtonEvent& event, const Target& target, MSG& messa
     if (event.button == Button4 || event.button == Button5) {
         if (event.type == ButtonRelease)
             return false;
+        ForgetPress(); // what lies there now, the viewer has brought there
         const int turn = event.button == Button4 ? WheelNotch : -WheelNotch;
         message = {window, WM_MOUSEWHEEL, keys | (static_cast<WPARAM>(static_cast<std::uint16_t>(turn)) << 16),
                    MAKELPARAM(event.x_root, event.y_root)};

@@ -58,6 +58,23 @@ TEST_CASE("Whoever changes channels quickly never sees the wrong page")
     CHECK(e2e::WaitUntil([&] { return FirstTitle(viewer) == featured; }));
 }
 
+TEST_CASE("Page Down scrolls the page that a click has just opened")
+{
+    e2e::Viewer viewer;
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow());
+    for (const auto& [page, card] :
+         {std::pair<std::string, std::string>{"navigator_105", "title"}, {"all_category_opt", "album_content"}}) {
+        CAPTURE(page);
+        REQUIRE(viewer.Click(page));
+        const desktop::Element first = viewer.reader.Find(card);
+        const int top = first.Place().top;
+        REQUIRE(top > 0);
+        viewer.screen.Key("Next");
+        CHECK(e2e::WaitUntil([&] { return first.Place().top < top - 200; }, 10000));
+    }
+}
+
 TEST_CASE("A page that cannot be loaded says so, and comes when the service is back")
 {
     e2e::Viewer viewer;

@@ -709,3 +709,72 @@ TEST_CASE("The wheel goes through what can't scroll to what lies below, unless a
     }
     platform::DestroyWindow(main->GetHWND());
 }
+
+TEST_CASE("Page Down and its like scroll the page when nothing else answers them, and the wheel moves the focus")
+{
+    Stage();
+    auto* window = new LayoutWindow(R"(<Window><HBox>
+      <VScrollBox name="bar" width="100" vscrollbar="true">
+        <Option name="entry" height="50"/><Control height="2000"/>
+      </VScrollBox>
+      <VBox>
+        <RichEdit name="field" height="30"/><Button name="button" height="30"/>
+        <VScrollBox name="page" vscrollbar="true"><Button name="card" height="50"/><Control height="2000"/></VScrollBox>
+      </VBox>
+      <VScrollBox name="column" width="100" vscrollbar="true">
+        <Button name="item" height="50"/><Control height="2000"/>
+      </VScrollBox>
+    </HBox></Window>)");
+    REQUIRE(window->Open({100, 100, 700, 500}));
+    window->Paint();
+    const auto list = [&](const std::wstring& name) { return dynamic_cast<ScrollableBox*>(window->FindControl(name)); };
+    const auto focus_on = [&](const std::wstring& name) { window->SetFocusControl(window->FindControl(name)); };
+
+    const struct {
+        std::wstring focus;
+        WPARAM key;
+        std::wstring scrolled;
+    } keys[] = {{L"", VK_NEXT, L"page"},         {L"entry", VK_NEXT, L"page"}, {L"button", VK_NEXT, L"page"},
+                {L"field", VK_NEXT, L"page"},    {L"field", VK_END, L""},      {L"card", VK_NEXT, L"page"},
+                {L"column", VK_NEXT, L"column"}, {L"item", VK_NEXT, L"column"}};
+    for (const auto& row : keys) {
+        CAPTURE(TextUtil::UnicodeToMBCS(row.focus));
+        focus_on(row.focus);
+        window->SendMessage(WM_KEYDOWN, row.key);
+        for (const wchar_t* name : {L"bar", L"page", L"column"}) {
+            CAPTURE(name);
+            CHECK((list(name)->GetScrollPos().cy > 0) == (name == row.scrolled));
+            list(name)->SetScrollPosY(0);
+        }
+    }
+
+    const auto turn_wheel_over = [&](const std::wstring& name) {
+        const CPoint place = list(name)->GetPos().GetCenter();
+        window->SendMessage(WM_MOUSEWHEEL, static_cast<WPARAM>(static_cast<std::uint16_t>(-120)) << 16,
+                            MAKELPARAM(100 + place.x, 100 + place.y));
+        CHECK(list(name)->GetScrollPos().cy > 0);
+    };
+    const struct {
+        std::wstring focus;
+        std::wstring over;
+        std::wstring next_focus;
+    } turns[] = {{L"entry", L"page", L"page"},
+                 {L"page", L"column", L"column"},
+                 {L"card", L"page", L"card"},
+                 {L"field", L"page", L"field"}};
+    for (const auto& row : turns) {
+        CAPTURE(TextUtil::UnicodeToMBCS(row.focus));
+        focus_on(row.focus);
+        turn_wheel_over(row.over);
+        CHECK(window->GetFocusControl() == window->FindControl(row.next_focus));
+    }
+
+    // A film beside the page goes on hearing the keys.
+    auto* film = new LayoutWindow(kButtons);
+    REQUIRE(film->Open({800, 100, 1000, 300}));
+    film->FindControl(L"second")->SetFocus();
+    turn_wheel_over(L"page");
+    CHECK(film->GetFocusControl() == film->FindControl(L"second"));
+    platform::DestroyWindow(film->GetHWND());
+    platform::DestroyWindow(window->GetHWND());
+}

@@ -15,8 +15,9 @@ namespace {
 
 constexpr int kStroke = 10; // pixels up or down that make a tap a stroke
 
-// What a stroke that begins on this control scrolls; none when the control follows the finger itself.
-ScrollableBox* ScrolledBy(Control* control)
+} // namespace
+
+ScrollableBox* FindScrolled(Control* control)
 {
     if (dynamic_cast<Slider*>(control) || dynamic_cast<ScrollBar*>(control))
         return nullptr;
@@ -25,8 +26,6 @@ ScrollableBox* ScrolledBy(Control* control)
             return box;
     return nullptr;
 }
-
-} // namespace
 
 Contact& Contact::Instance()
 {
@@ -61,7 +60,7 @@ bool Contact::Begin(Window& window, CPoint point, bool is_second, LPARAM lParam)
 
 void Contact::Move(CPoint point)
 {
-    if (ScrollableBox* box = is_scrolling_ ? nullptr : ScrolledBy(control_)) {
+    if (ScrollableBox* box = is_scrolling_ ? nullptr : FindScrolled(control_)) {
         if (std::abs(point.y - start_.y) < kStroke)
             return;
         HandOver(box);

@@ -12,6 +12,9 @@ class Window;
 // Where the mouse or a finger is said to be lifted when what it had begun does not count.
 inline constexpr CPoint kFarAway{-32000, -32000};
 
+// What a stroke that begins on this control scrolls, or the wheel; none when the control follows them itself.
+ScrollableBox* FindScrolled(Control* control);
+
 // The finger or pen that is down, and the control that hears of it. Only one counts at a time.
 class Contact {
 public:

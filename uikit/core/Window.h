@@ -105,6 +105,8 @@ public:
     // again, and scrolls to what it reaches. It goes on where the focus was last, or begins at the first stop.
     // A window that gets the keyboard back gives it to what had it; by key, a control that was disabled gets it back.
     // A dialog or menu that was opened by a key begins with its first stop.
+    // The wheel gives the keyboard to the list that it scrolls. Page Up and Down, Home and End scroll the page from
+    // wherever nothing else answers them.
     Control* GetFocusControl() const;
     void SetFocusControl(Control* control);
     void FocusByPointer(Control& control);
@@ -240,10 +242,14 @@ private:
 
     bool UpdateHover(CPoint point, WPARAM wParam, LPARAM lParam);
     void TakeFocusByPointer();
+    void FocusByWheel(Control& control);
     void GiveFocusBack();
     void ChangeFocus(Control* control, bool is_return);
     void DropFocus();
+    Control* FindForKey(WPARAM key) const;
+    Control* FindPage() const;
     Window* GetHolder() const;
+    Box* GetOutermostRoot() const;
     Control* NextTabStop(bool forward, Control* within) const;
     void DeleteRemovedControls();
     void RaiseWindowEvent(EventType type, const std::vector<EventCallback>& handlers);

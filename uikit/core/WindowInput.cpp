@@ -1,10 +1,13 @@
 // Which control hears of the mouse and the keyboard.
 
 #include <algorithm>
+#include <cstdint>
+#include <functional>
 
 #include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/UIAProvider.h"
 #include "uikit/controls/Box.h"
+#include "uikit/controls/Option.h"
 #include "uikit/controls/RichEdit.h"
 #include "uikit/controls/ScrollableBox.h"
 #include "uikit/core/Contact.h"
@@ -78,6 +81,11 @@ Control* ItselfIfScrollable(Control* control)
 {
     const auto* box = dynamic_cast<Box*>(control);
     return box && box->IsScrollable() ? control : nullptr;
+}
+
+bool IsScrollKey(WPARAM key)
+{
+    return key == VK_PRIOR || key == VK_NEXT || key == VK_HOME || key == VK_END;
 }
 
 bool CanScroll(Control* control) // or a box around it can
@@ -380,8 +388,11 @@ void Window::OnContextMenu(WPARAM wParam, LPARAM lParam)
 
 void Window::OnMouseWheel(WPARAM wParam, LPARAM lParam)
 {
-    Control* control = FindForWheel(*this, platform::ScreenToClient(hwnd_, PointFromLParam(lParam)));
-    if (control && control->GetWindow() == this)
+    const Ref<Control> control = FindForWheel(*this, platform::ScreenToClient(hwnd_, PointFromLParam(lParam)));
+    if (!control || control->GetWindow() != this)
+        return;
+    FocusByWheel(*control);
+    if (control)
         control->SendEvent(EventType::ScrollWheel, static_cast<WPARAM>(WheelDelta(wParam)), lParam);
 }
 
@@ -419,12 +430,25 @@ void Window::OnKeyDown(WPARAM wParam, LPARAM lParam)
         // The character follows the key and would be typed into the next edit.
         swallow_tab_ = true;
         MoveFocusByTab(!platform::IsKeyDown(VK_SHIFT));
-    } else if (focus_ && wParam != VK_TAB) {
+    } else if (Control* const control = wParam == VK_TAB ? nullptr : FindForKey(wParam)) {
         if (IsKeyOfFocus(wParam) && !std::exchange(is_by_key_, true))
             InvalidateFocusRing();
-        key_down_ = focus_;
-        focus_->SendEvent(EventType::KeyDown, wParam, lParam, static_cast<wchar_t>(wParam));
+        key_down_ = control;
+        control->SendEvent(EventType::KeyDown, wParam, lParam, static_cast<wchar_t>(wParam));
     }
+}
+
+// Keys that scroll are for the list in which the focus is, and from anywhere else for the page: from an option, too,
+// which has led there, and from a field of one line, as far as it has no use for them.
+Control* Window::FindForKey(WPARAM key) const
+{
+    if (!IsScrollKey(key) || !TakesFocusByPointer())
+        return focus_;
+    const auto* edit = dynamic_cast<const RichEdit*>(focus_.Get());
+    const bool is_taken = edit ? edit->IsMultiLine() || key == VK_HOME || key == VK_END
+                               : !dynamic_cast<const Option*>(focus_.Get()) && FindScrolled(focus_);
+    Control* const page = is_taken ? nullptr : FindPage();
+    return page ? page : focus_.Get();
 }
 
 void Window::OnKillFocus(LPARAM lParam)
@@ -468,6 +492,20 @@ void Window::FocusByPointer(Control& control)
         control.SetFocus();
     else
         SetFocusControl(nullptr);
+}
+
+// Whoever scrolls a page means it with the next key, too, as after a click between its cards. Typing goes on, and so
+// does whatever the keys are for in another window: a film beside the page.
+void Window::FocusByWheel(Control& control)
+{
+    ScrollableBox* const list = FindScrolled(&control);
+    const Window* const holder = FromHandle(platform::GetFocus());
+    if (!list || !holder || !TakesFocusByPointer() ||
+        platform::GetTopLevel(holder->hwnd_) != platform::GetTopLevel(hwnd_) || IsEdit(holder->focus_) ||
+        list->IsChild(holder->focus_))
+        return;
+    TakeFocusByPointer();
+    list->SetFocus();
 }
 
 bool Window::IsKeyOfFocus(WPARAM key) const
@@ -573,22 +611,28 @@ bool CanComeIntoView(const Control* control)
     return true;
 }
 
-void AddTabStops(Control* within, const Control* from, TabOrder& order)
+// Also in the windows that lie inside.
+void Visit(Control* within, const std::function<void(Control* control)>& visit)
 {
-    const auto add = [&](Control* control) -> Control* {
-        if (from && control->IsChild(from))
-            order.place = order.stops.size(); // also where the focus is hidden by now
-        if (!control->IsVisible() || !control->IsEnabled())
-            return nullptr;
-        if (IsStop(control) && CanComeIntoView(control))
-            order.stops.push_back(control);
-        const HWND inner = control->GetInnerWindow();
+    const auto go_on = [&](Control* control) -> Control* {
+        visit(control);
+        const HWND inner = control->IsVisible() && control->IsEnabled() ? control->GetInnerWindow() : nullptr;
         if (platform::IsWindowVisible(inner) && platform::IsWindowEnabled(inner))
-            AddTabStops(Window::FromHandle(inner)->GetRoot(), from, order);
+            Visit(Window::FromHandle(inner)->GetRoot(), visit);
         return nullptr;
     };
     if (within)
-        within->FindControl(add, kFindMeFirst);
+        within->FindControl(go_on, kFindMeFirst);
+}
+
+void AddTabStops(Control* within, const Control* from, TabOrder& order)
+{
+    Visit(within, [&](Control* control) {
+        if (from && control->IsChild(from))
+            order.place = order.stops.size(); // also where the focus is hidden by now
+        if (control->IsVisible() && control->IsEnabled() && IsStop(control) && CanComeIntoView(control))
+            order.stops.push_back(control);
+    });
 }
 
 } // namespace
@@ -612,15 +656,38 @@ Window* Window::GetHolder() const
     return nullptr;
 }
 
-// Past the last one comes the first, and the other way round.
-Control* Window::NextTabStop(bool forward, Control* within) const
+Box* Window::GetOutermostRoot() const
 {
     const Window* outermost = this;
     while (const Window* holder = outermost->GetHolder())
         outermost = holder;
+    return outermost->root_;
+}
+
+// The largest list that shows; beside it stand bars and columns.
+Control* Window::FindPage() const
+{
+    Control* page = nullptr;
+    std::int64_t largest = 0;
+    Visit(GetOutermostRoot(), [&](Control* control) {
+        const auto* list = dynamic_cast<const ScrollableBox*>(control);
+        if (!list || !list->IsVScrollBarValid() || !list->IsVisible() || !list->GetWindow()->TakesFocusByPointer())
+            return;
+        const UiRect place = list->GetPos();
+        if (const std::int64_t size = std::int64_t{place.GetWidth()} * place.GetHeight(); size > largest) {
+            largest = size;
+            page = control;
+        }
+    });
+    return page;
+}
+
+// Past the last one comes the first, and the other way round.
+Control* Window::NextTabStop(bool forward, Control* within) const
+{
     const Control* from = last_focus_ ? static_cast<Control*>(last_focus_) : root_;
     TabOrder order;
-    AddTabStops(within ? within : outermost->root_, from, order);
+    AddTabStops(within ? within : GetOutermostRoot(), from, order);
     const std::size_t count = order.stops.size();
     if (count == 0)
         return nullptr;

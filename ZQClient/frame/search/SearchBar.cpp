@@ -171,7 +171,7 @@ bool CSearchBar::HandleMessage(UINT message, WPARAM wParam)
         HideDropDowns();
     if (message != WM_KEYDOWN || !edit_.IsFocused())
         return false;
-    if (wParam == VK_ESCAPE)
+    if (wParam == VK_ESCAPE || wParam == VK_PRIOR || wParam == VK_NEXT) // the page scrolls by these, as by the wheel
         HideDropDowns();
     if (wParam == VK_DOWN)
         for (CSearchDropDown* window : std::initializer_list<CSearchDropDown*>{hot_and_history_, suggestion_window_})

@@ -215,6 +215,8 @@ TEST_CASE("A slow service is asked about orders again only after all its answers
                                                  .made = static_cast<std::int64_t>(vip::GetServiceTime()) - 60'000});
         page.service.Control("POST", "weather",
                              std::string(R"({"data": null, "delay": 3000, "path": ")") + polls + "\"}");
+        ClientThreads::On(uthread::DEFAULT, [] {}); // the last question of the case before
+        page.service.Control("DELETE", "requests");
         COpenOrders orders;
         orders.Ask([](COpenOrders::Word) {});
         wait_for(3);

@@ -1,6 +1,7 @@
 #include "ZQClient/frame/account/LoginQrCode.h"
 
 #include "ZQClient/data/http/DataCenter.h"
+#include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/login/FormAnswer.h"
 #include "ZQClient/pingback/Pingback.h"
 #include "ZQClient/ui/windows/QrCodeBox.h"
@@ -37,7 +38,7 @@ void CLoginQrCode::OnLoginQrCodeResponse(const std::string& answer)
         return ShowOnly(failed_);
     ShowOnly(code_);
     oauth_key_ = info.oauthKey;
-    asked_ = 0;
+    next_question_ = 0;
     ui::TimerQueue::Instance()->AddTimer(
         running_.GetWeakFlag(), [this] { AskForState(); }, kBetweenQuestions, ui::TimerQueue::kForever);
 
@@ -51,9 +52,9 @@ void CLoginQrCode::OnLoginQrCodeResponse(const std::string& answer)
 void CLoginQrCode::AskForState()
 {
     const std::uint64_t now = utility::time::GetTickCountInMS();
-    if (asked_ != 0 && now - asked_ < kUntilAnswerIsLost)
+    if (now < next_question_)
         return;
-    asked_ = now;
+    next_question_ = now + kUntilAnswerIsLost;
     CDataCenter::GetInstance().RequestQrCodeState(
         oauth_key_,
         running_.ToWeakCallback([this](const std::string& answer) { OnQrCodeLoginStatusResponse(answer); }));
@@ -61,7 +62,12 @@ void CLoginQrCode::AskForState()
 
 void CLoginQrCode::OnQrCodeLoginStatusResponse(const std::string& answer)
 {
-    asked_ = 0;
+    if (data::WorthOf(answer) == data::Worth::Missing) {
+        next_question_ = utility::time::GetTickCountInMS() + before_next_try_.Next().count();
+        return;
+    }
+    next_question_ = 0;
+    before_next_try_.Reset();
     bool is_granted = false;
     if (login::ParseQrCodeState(answer, is_granted).code == login::kQrCodeExpired)
         return RequestLoginQrCode();

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <string>
 
+#include "ZQClient/core/GrowingPause.h"
 #include "platform/nbase/WeakCallback.h"
 
 class CQrCodeBox;
@@ -34,6 +36,7 @@ private:
     ui::Control* failed_ = nullptr;
     OnGranted on_granted_;
     std::string oauth_key_;
-    std::uint64_t asked_ = 0; // ticks; 0: no question is on its way
+    std::uint64_t next_question_ = 0; // ticks; 0: as soon as may be
+    GrowingPause before_next_try_{std::chrono::milliseconds(1500), std::chrono::seconds(5)};
     nbase::WeakCallbackFlag running_;
 };

@@ -23,6 +23,7 @@
 #include "ZQClient/ui/windows/SharedControls.h"
 #include "ZQClient/ui/windows/Skin.h"
 #include "ZQClient/ui/windows/ToastWindow.h"
+#include "ZQClient/ui/windows/Uninvited.h"
 #include "ZQClient/ui/windows/WindowBox.h"
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "platform/window/Window.h"
@@ -318,9 +319,10 @@ LRESULT CPersonalCenterWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM
 {
     if (message != WM_TIMER || wParam != kRenewalTimer)
         return WindowImplBase::HandleMessage(message, wParam, lParam);
-    if (current_ == MODULE_HISTORY && Shown())
-        Shown()->Refresh(false, false);
-    else if (CModuleWindow* window = Shown())
+    CModuleWindow* window = IsOnScreen(GetHWND()) ? Shown() : nullptr;
+    if (window && current_ == MODULE_HISTORY)
+        window->Refresh(false, false);
+    else if (window)
         window->Renew();
     return 0;
 }

@@ -38,7 +38,6 @@ constexpr std::uint64_t kUserInfoLasts = 24 * kHalfHour;
 
 constexpr auto kLongestSignOut = 3s;
 constexpr std::uint64_t kBetweenRefreshes = 10'000;
-constexpr auto kBeforeLaterTry = 11s;            // when the viewer of the last run is still unknown
 constexpr std::uint64_t kRenewalPatience = 5000; // then the stored token has to do
 constexpr int kLoginPatience = 9000;             // less than the login window has
 
@@ -240,17 +239,19 @@ void CMainFrameLoginAndVip::RequestUserInfo(const std::string& token, std::uint6
 {
     question_.Cancel();
     const auto ask_again = question_.ToWeakCallback([=, this] { RequestUserInfo(token, until, then); });
-    CDataCenter::GetInstance().RequestUserInfo(
-        token, question_.ToWeakCallback([=, this](const std::string& answer) {
-            const bool is_missing = data::WorthOf(answer) == data::Worth::Missing;
-            if (is_missing && GetAwakeTimeInMS() < until)
-                return nbase::PostDelayedTaskToThread(uthread::UI, ask_again, before_next_try_.Next());
-            question_.Cancel();
-            if (!is_missing)
-                before_next_try_.Reset();
-            SetUserInfoReachable(!is_missing);
-            then(answer);
-        }));
+    CDataCenter::GetInstance().RequestUserInfo(token, question_.ToWeakCallback([=, this](const std::string& answer) {
+        const bool is_missing = data::WorthOf(answer) == data::Worth::Missing;
+        if (const std::uint64_t now = GetAwakeTimeInMS(); is_missing && now < until)
+            return nbase::PostDelayedTaskToThread(
+                uthread::UI, ask_again, std::min(before_next_try_.Next(), std::chrono::milliseconds(until - now)));
+        question_.Cancel();
+        if (!is_missing) {
+            before_next_try_.Reset();
+            before_later_try_.Reset();
+        }
+        SetUserInfoReachable(!is_missing);
+        then(answer);
+    }));
 }
 
 void CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse(const std::string& token, const std::string& answer)
@@ -261,8 +262,12 @@ void CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse(const std::string& token
     if (!login::check_token::IsTokenInvalid(answer)) { // a passing fault signs nobody out, or in
         LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info empty, maybe "
                       "network is invalid.";
-        if (is_user_info_unreachable_ && !IsLoggedIn())
-            RunLater(kBeforeLaterTry, [this] { RefreshUserInfo(false, 0); });
+        if (is_user_info_unreachable_ && !IsLoggedIn()) {
+            later_try_.Cancel(); // many things ask, and each would go on by itself
+            nbase::PostDelayedTaskToThread(uthread::UI,
+                                           later_try_.ToWeakCallback([this] { RefreshUserInfo(false, 0); }),
+                                           before_later_try_.Next());
+        }
         return;
     }
     LOG(ERROR) << "CMainFrameLoginAndVip::OnAutoLoginUserInfoResponse auto login get user info indicates expired.";
@@ -372,6 +377,7 @@ void CMainFrameLoginAndVip::Exit()
 void CMainFrameLoginAndVip::OnLoginWindowSucceeded(const login::LoginInfo& info)
 {
     last_login_ = info;
+    before_next_try_.Reset();
     RequestUserInfo(info.token, GetAwakeTimeInMS() + kLoginPatience,
                     [this](const std::string& answer) { OnUserInfoResponse(answer); });
 }

@@ -122,10 +122,12 @@ private:
     bool cold_start_sent_ = false;
     std::uint64_t first_renewal_ = 0; // of GetAwakeTimeInMS
 
-    std::uint64_t last_refresh_ = 0;   // ticks; 0: never
-    std::uint64_t last_refusal_ = 0;   // the last one after which the service was asked who the viewer is
-    nbase::WeakCallbackFlag question_; // while it is under way
-    GrowingPause before_next_try_;     // also when another question follows one that got no answer
+    std::uint64_t last_refresh_ = 0;    // ticks; 0: never
+    std::uint64_t last_refusal_ = 0;    // the last one after which the service was asked who the viewer is
+    nbase::WeakCallbackFlag question_;  // while it is under way
+    GrowingPause before_next_try_;      // also when another question follows one that got no answer
+    nbase::WeakCallbackFlag later_try_; // while the viewer of the last run is still unknown
+    GrowingPause before_later_try_{std::chrono::seconds(11), std::chrono::seconds(11)};
     nbase::WeakCallbackFlag sign_out_; // while it is under way
     nbase::WeakCallbackFlag film_plays_on_;
     bool is_user_info_unreachable_ = false;

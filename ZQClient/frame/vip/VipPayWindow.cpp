@@ -34,7 +34,6 @@ constexpr std::uintptr_t TIMER_ID_VIP_OFFER_CHECK = 102;
 constexpr int kClickGuardMs = 5000;
 constexpr int kOfferCheckMs = 500;
 constexpr int kResultToastMs = 3000;
-constexpr auto kBeforeNextTry = 5s;
 constexpr wchar_t kPaid[] = L"STRID_VIP_RECHARGE_SUCCESS";
 
 } // namespace
@@ -198,8 +197,9 @@ void CZimZimVIPPayWindow::RequestStock()
         if (stock.why_not) {
             invalid_tip_->SetVisible(shop_.GetItems().empty());
             nbase::PostDelayedTaskToThread(uthread::UI, reload_.ToWeakCallback([this] { RequestStock(); }),
-                                           kBeforeNextTry);
+                                           before_next_try_.Next());
         } else {
+            before_next_try_.Reset();
             SetGoodsAndPayments(std::move(stock), shop_.GetDiscount(), {});
         }
         reloading_.reset();

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <optional>
 
+#include "ZQClient/core/GrowingPause.h"
 #include "ZQClient/frame/vip/OfferLimits.h"
 #include "ZQClient/frame/vip/VipChoiceRows.h"
 #include "ZQClient/frame/vip/VipDialog.h"
@@ -87,6 +89,7 @@ private:
     std::unique_ptr<CLoadingCover> loading_; // of what a click has asked for
     std::unique_ptr<CLoadingCover> reloading_;
     nbase::WeakCallbackFlag reload_;
+    GrowingPause before_next_try_{std::chrono::seconds(5), std::chrono::seconds(5)};
     CLeaveCheck leave_check_;
 
     bool has_paid_ = false;

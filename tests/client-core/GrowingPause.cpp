@@ -1,0 +1,24 @@
+#include <doctest/doctest.h>
+
+#include "ZQClient/core/GrowingPause.h"
+
+using namespace std::chrono_literals;
+
+TEST_CASE("What fails is tried quickly at first and hardly ever in a long night, and comes back soon after any outage")
+{
+    GrowingPause pause(400ms, 5s);
+    for (const auto next : {400ms, 800ms, 1600ms, 3200ms, 5000ms, 5000ms})
+        CHECK(pause.Next() == next);
+
+    int tries = 0;
+    for (GrowingPause::Time failed = 16s; failed < 10h; ++tries) {
+        const GrowingPause::Time next = pause.Next();
+        CHECK(next <= std::max<GrowingPause::Time>(5s, failed / 10 + 1s));
+        failed += next;
+    }
+    CHECK(tries < 10 * 60 + 60);
+
+    pause.Reset();
+    for (const auto next : {400ms, 800ms, 1600ms, 3200ms, 5000ms, 5000ms})
+        CHECK(pause.Next() == next);
+}

@@ -26,6 +26,7 @@ public:
               },
               &certificate)
     {
+        server_.PreferHttp2();
     }
 
     std::string Film() const { return server_.Url("/film.mkv", "localhost"); }

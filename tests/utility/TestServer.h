@@ -140,7 +140,6 @@ public:
             SSL_CTX_use_certificate(tls_.get(), certificate->certificate.get());
             SSL_CTX_use_PrivateKey(tls_.get(), certificate->key.get());
             SSL_CTX_set_session_id_context(tls_.get(), reinterpret_cast<const unsigned char*>("test"), 4);
-            SSL_CTX_set_alpn_select_cb(tls_.get(), PreferHttp2, nullptr);
         }
         listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
         sockaddr_in address = {AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
@@ -160,6 +159,19 @@ public:
             thread.join();
     }
 
+    // As web servers do, from now on. Nothing here speaks it, so whoever offers it gets no answer.
+    void PreferHttp2()
+    {
+        const auto choose = [](SSL*, const unsigned char** chosen, unsigned char* size, const unsigned char* offered,
+                               unsigned offered_size, void*) {
+            static constexpr unsigned char http2[] = {2, 'h', '2'};
+            const int found = SSL_select_next_proto(const_cast<unsigned char**>(chosen), size, http2, sizeof http2,
+                                                    offered, offered_size);
+            return found == OPENSSL_NPN_NEGOTIATED ? SSL_TLSEXT_ERR_OK : SSL_TLSEXT_ERR_NOACK;
+        };
+        SSL_CTX_set_alpn_select_cb(tls_.get(), choose, nullptr);
+    }
+
     std::string Url(const std::string& target, const std::string& host = "127.0.0.1") const
     {
         return (tls_ ? "https://" : "http://") + host + ":" + std::to_string(port_) + target;
@@ -168,16 +180,6 @@ public:
     int Connections() const { return count_; }
 
 private:
-    // As web servers do. Nothing here speaks it, so whoever offers it gets no answer.
-    static int PreferHttp2(SSL*, const unsigned char** chosen, unsigned char* size, const unsigned char* offered,
-                           unsigned offered_size, void*)
-    {
-        static constexpr unsigned char http2[] = {2, 'h', '2'};
-        const int found = SSL_select_next_proto(const_cast<unsigned char**>(chosen), size, http2, sizeof http2, offered,
-                                                offered_size);
-        return found == OPENSSL_NPN_NEGOTIATED ? SSL_TLSEXT_ERR_OK : SSL_TLSEXT_ERR_NOACK;
-    }
-
     void Accept()
     {
         for (int socket = 0; (socket = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {

@@ -203,6 +203,21 @@ TEST_CASE("A film that stands still gets no newer in the history")
     });
 }
 
+TEST_CASE("A film that is paused while it loads is in the history as soon as it shows")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        WatchHistory& history = CLocalData::GetInstance().GetWatchHistory();
+        history.Delete([](const auto&) { return true; });
+        player.PlayEpisodeOfDrama(kSeries, 1, 4, {}, {}, 30'000, 1, {});
+        REQUIRE(player.Pause(PLAY_STATE_PAUSED));
+        CHECK(Theatre::Reaches(player, PLAY_STATE_PAUSED));
+        const auto* place = history.Find(kSeries);
+        REQUIRE(place);
+        CHECK(place->progress == 30);
+        player.ClosePlayer();
+    });
+}
+
 TEST_CASE("Who has watched on elsewhere during a long pause goes on there")
 {
     Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn& service) {

@@ -201,6 +201,8 @@ void CPlayerWndPlaying::OnFirstFrame()
         cover_->LoadDanmu(front_.record.dramaId, front_.record.episodeId);
     }
     FollowWish();
+    if (wish_.pause != 0) // by a viewer who did not wait for it; a pause saves only what shows
+        SaveHistory(true);
 }
 
 void CPlayerWndPlaying::ReportStall()

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include <array>
 #include <filesystem>
 #include <fstream>
 
@@ -119,6 +120,30 @@ TEST_CASE("what did not come is asked for again by itself, and at once by who as
     WaitFor([&] { return shown.load(); });
     CHECK(poster.TimesAsked() == 10);
     Road::OnUi([&] { wanted.reset(); });
+}
+
+TEST_CASE("while no picture comes one is asked for in place of all; when it comes the others follow")
+{
+    constexpr int kPictures = 12;
+    Road::Get().Weather(R"({"path":"/files/cut*","part":0})");
+    const auto count = [] { return Road::Get().Noted("/files/cut*").size(); };
+    std::atomic<int> shown = 0;
+    std::array<CWantedPicture, kPictures> wanted;
+    Road::OnUi([&] {
+        for (int i = 0; i < kPictures; ++i) {
+            const Poster poster("cut" + std::to_string(i) + ".jpg");
+            wanted.at(i).Load(poster.url, PictureCachePath(poster.url), [&](const std::wstring&) { ++shown; });
+        }
+    });
+    constexpr std::size_t kFirstTries = 6 * kPictures;
+    WaitFor([&] { return count() >= kFirstTries; });
+    std::this_thread::sleep_for(std::chrono::seconds(5));
+    CHECK(count() > kFirstTries);
+    CHECK(count() < kFirstTries + kPictures);
+    Road::Get().ClearWeather();
+    WaitFor([&] { return shown == kPictures; });
+    CHECK(Road::Get().Noted("/files/cut*").size() == kPictures); // the notes are gone with the weather
+    Road::OnUi([&] { wanted = {}; });
 }
 
 TEST_CASE("what is no picture is neither kept nor trusted")

@@ -166,11 +166,13 @@ void PictureLoader::OnFetched(const std::wstring& path, bool ok, bool was_refuse
     Picture& picture = wanted_.at(path);
     if (!ok && missing_.insert(path).second)
         ReportFailure(picture.url);
+    const bool is_back = ok && std::exchange(is_cut_off_, false);
     const bool was_slow = utility::time::GetTickCountInMS() - picture.try_began > kSlowTry;
     if (ok || was_slow || ++picture.failures >= (was_refused ? kTriesOfRefused : kTries)) {
         if (was_refused)
             Rest(path);
         Finish(path, ok);
+        is_cut_off_ = is_cut_off_ || (!ok && !was_refused);
     } else {
         auto try_again = [this, path] {
             queue_.push_back(path);
@@ -179,6 +181,10 @@ void PictureLoader::OnFetched(const std::wstring& path, bool ok, bool was_refuse
         nbase::PostDelayedTaskToThread(uthread::UI, try_again, kBeforeNextPictureTry);
     }
     FetchNext();
+    if (is_back) {
+        between_probes_.Reset();
+        TryLate();
+    }
 }
 
 void PictureLoader::Finish(const std::wstring& path, bool ok)
@@ -191,4 +197,43 @@ void PictureLoader::Finish(const std::wstring& path, bool ok)
     wanted_.erase(path); // a callback may ask for it again
     for (const Wish& wish : waiting)
         wish.callback(ok);
+}
+
+void PictureLoader::TryLater(std::function<void()> ask, std::chrono::milliseconds missing)
+{
+    // Where none comes it is not this one's fault: it need not wait any longer than the others when they do.
+    const auto pause = std::clamp<std::chrono::milliseconds>(is_cut_off_ ? 0s : missing, 1s, 60s);
+    late_.push_back({std::move(ask), utility::time::GetTickCountInMS() + pause.count()});
+    ScheduleLate();
+}
+
+void PictureLoader::ScheduleLate()
+{
+    next_late_.Cancel();
+    if (late_.empty())
+        return;
+    const std::uint64_t now = utility::time::GetTickCountInMS();
+    const std::uint64_t due = std::ranges::min(late_, {}, &LateTry::due).due;
+    const std::uint64_t next = std::max({now, due, is_cut_off_ ? next_probe_ : 0});
+    nbase::PostDelayedTaskToThread(uthread::UI, next_late_.ToWeakCallback([this] { TryLate(); }),
+                                   std::chrono::milliseconds(next - now));
+}
+
+void PictureLoader::TryLate()
+{
+    const std::uint64_t now = utility::time::GetTickCountInMS();
+    bool is_enough = false;
+    for (LateTry& late : std::exchange(late_, {})) {
+        if (nbase::IsExpired(late.ask))
+            continue;
+        if (late.due > now || is_enough) {
+            late_.push_back(std::move(late));
+            continue;
+        }
+        late.ask();
+        is_enough = is_cut_off_;
+    }
+    if (is_enough)
+        next_probe_ = now + between_probes_.Next().count();
+    ScheduleLate();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <deque>
 #include <functional>
@@ -7,6 +8,9 @@
 #include <set>
 #include <string>
 #include <vector>
+
+#include "ZQClient/core/GrowingPause.h"
+#include "platform/nbase/WeakCallback.h"
 
 // Brings pictures from the network into the cache folders, each once however many ask for it. What lies at a
 // picture's path is always whole. UI thread.
@@ -33,6 +37,9 @@ public:
     void Replace(const std::wstring& path, Callback callback);
     // What came was no picture: for a while it is refused at once.
     bool IsResting(const std::wstring& path) const;
+    // Calls when it is time to ask again for a picture that has been missing for so long. While none at all comes from
+    // the network, one is tried for all that are missing, ever less; once it comes, the others are asked for at once.
+    void TryLater(std::function<void()> ask, std::chrono::milliseconds missing);
 
 private:
     struct Wish {
@@ -55,11 +62,18 @@ private:
         bool was_replaced = false;
     };
 
+    struct LateTry {
+        std::function<void()> ask;
+        std::uint64_t due = 0;
+    };
+
     void LookFor(const std::wstring& path);
     void FetchNext();
     void OnFetched(const std::wstring& path, bool ok, bool was_refused);
     void Finish(const std::wstring& path, bool ok);
     void Rest(const std::wstring& path);
+    void ScheduleLate();
+    void TryLate();
 
     std::map<std::wstring, Picture> wanted_; // by path
     std::map<std::wstring, Source> sources_;
@@ -67,6 +81,12 @@ private:
     int fetching_ = 0;
     std::map<std::wstring, std::uint64_t> resting_; // until when
     std::set<std::wstring> missing_;                // those that have failed, until they come
+
+    std::vector<LateTry> late_; // who has waited longest first
+    nbase::WeakCallbackFlag next_late_;
+    bool is_cut_off_ = false; // none has come since one failed
+    std::uint64_t next_probe_ = 0;
+    GrowingPause between_probes_{std::chrono::seconds(1), std::chrono::seconds(1)};
 };
 
 PictureLoader& GetPictureLoader();

@@ -27,6 +27,7 @@ public:
     // Each time the module comes into view, and when the viewer asks for it.
     virtual void Refresh(bool /*with_loading_toast*/, bool /*with_result_toast*/) {}
     // While it stays in view, every few minutes and with each move of whoever is there: what may have changed since.
+    // It is asked for once; the next renewal is the next try.
     virtual void Renew() {}
     // For what must be known unseen, too: the module that shows is refreshed anyway.
     virtual void OnSignedIn() {}

@@ -306,7 +306,7 @@ void CPersonalCenterWindow::OnViewerHere()
 {
     CModuleWindow* window = modules_[MODULE_HISTORY].window;
     if (window && history::IsSyncDue()) {
-        window->Refresh(false, false);
+        window->Renew();
         if (LacksVip()) // they may have bought it on a phone
             RefreshViewer(false);
     }
@@ -319,10 +319,7 @@ LRESULT CPersonalCenterWindow::HandleMessage(UINT message, WPARAM wParam, LPARAM
 {
     if (message != WM_TIMER || wParam != kRenewalTimer)
         return WindowImplBase::HandleMessage(message, wParam, lParam);
-    CModuleWindow* window = IsOnScreen(GetHWND()) ? Shown() : nullptr;
-    if (window && current_ == MODULE_HISTORY)
-        window->Refresh(false, false);
-    else if (window)
+    if (CModuleWindow* window = IsOnScreen(GetHWND()) ? Shown() : nullptr)
         window->Renew();
     return 0;
 }

@@ -14,7 +14,6 @@ namespace {
 
 constexpr std::uint64_t kPatience = 5000; // milliseconds
 constexpr auto kBeforeNextTry = 200ms;
-constexpr auto kBetweenUnaskedTries = 30s;
 
 } // namespace
 
@@ -68,6 +67,7 @@ void CPageLoad::OnAnswer(const std::string& answer)
     const std::optional<bool> shown = worth == data::Worth::Good ? steps.show(answer) : std::nullopt;
     if (!page.expired() && std::exchange(asks_on_, false)) {
         load->started = utility::time::GetAwakeTimeInMS();
+        load->before_next_unasked_try.Reset();
         load_ = std::move(load);
         return Ask();
     }
@@ -78,7 +78,7 @@ void CPageLoad::OnAnswer(const std::string& answer)
     if (has_failed && worth != data::Worth::Refused && (!is_late || steps.is_unasked)) {
         load_ = std::move(load);
         nbase::PostDelayedTaskToThread(uthread::UI, load_->ToWeakCallback([this] { Ask(); }),
-                                       is_late ? kBetweenUnaskedTries : kBeforeNextTry);
+                                       steps.is_unasked ? load_->before_next_unasked_try.Next() : kBeforeNextTry);
         return;
     }
     CMainInterface* main = GetMainInterface();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -7,10 +8,11 @@
 #include <string>
 #include <type_traits>
 
+#include "ZQClient/core/GrowingPause.h"
 #include "platform/nbase/WeakCallback.h"
 
 // One load of a page, the same for every page: ask the service, try again for five seconds, show what came or say that
-// nothing did. What nobody waits for is asked for until it comes. It looks after the loading toast too.
+// nothing did. What nobody waits for is asked for ever less, until it comes. It looks after the loading toast too.
 //
 //     load_.Start({.ask = [token](auto answer) { CDataCenter::GetInstance().RequestMyReserveList(token, answer); },
 //                  .show = WhatIsReadBy(ParseList, [this](const auto& list) { return Fill(list); }),
@@ -52,6 +54,7 @@ private:
 
         const Steps steps;
         std::uint64_t started; // or the time of the last part
+        GrowingPause before_next_unasked_try{std::chrono::milliseconds(200), std::chrono::seconds(30)};
         bool has_toast = false;
     };
 

@@ -84,6 +84,16 @@ void CHistoryModuleWindow::Refresh(bool with_loading_toast, bool with_result_toa
     LoadHistoryData();
 }
 
+void CHistoryModuleWindow::Renew()
+{
+    if (load_.IsRunning() || !history::IsSyncDue())
+        return;
+    history::Sync(ToWeakCallback([this](const std::string& answer) {
+        if (!answer.empty())
+            OnHistoryResponse();
+    }));
+}
+
 void CHistoryModuleWindow::RequestHistoryData(bool with_loading_toast, bool with_result_toast)
 {
     if (IsViewerSignedIn())

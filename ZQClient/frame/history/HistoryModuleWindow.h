@@ -14,6 +14,7 @@ public:
     explicit CHistoryModuleWindow(IPersonalCenterWindow* owner) : owner_(owner) {}
 
     void Refresh(bool with_loading_toast, bool with_result_toast) override;
+    void Renew() override;
     void OnSignedIn() override;
     void OnSignedOut() override;
     void ClearHistory() override;

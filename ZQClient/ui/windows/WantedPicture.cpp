@@ -1,12 +1,8 @@
 #include "ZQClient/ui/windows/WantedPicture.h"
 
-#include <algorithm>
 #include <chrono>
 
-#include "platform/nbase/WorkerThreads.h"
 #include "utility/Time.h"
-
-using namespace std::chrono_literals;
 
 void CWantedPicture::Load(const std::string& url, const std::wstring& path, ShowPicture show,
                           PictureLoader::Distance distance)
@@ -24,12 +20,10 @@ void CWantedPicture::Load(const std::string& url, const std::wstring& path, Show
 void CWantedPicture::Ask(const std::string& url, const ShowPicture& show, std::uint64_t first_asked)
 {
     const auto on_answer = [=, this](bool ok) {
-        if (!ok && !GetPictureLoader().IsResting(path_)) { // the longer it is missing, the later the next try
+        if (!ok && !GetPictureLoader().IsResting(path_)) {
             const std::chrono::milliseconds missing(utility::time::GetTickCountInMS() - first_asked);
-            nbase::PostDelayedTaskToThread(uthread::UI,
-                                           wish_.ToWeakCallback([=, this] { Ask(url, show, first_asked); }),
-                                           std::clamp<std::chrono::milliseconds>(missing, 1s, 60s));
-            return;
+            return GetPictureLoader().TryLater(wish_.ToWeakCallback([=, this] { Ask(url, show, first_asked); }),
+                                               missing);
         }
         const std::wstring path = std::exchange(path_, {});
         if (ok)

@@ -68,6 +68,10 @@ json::value Service::AnswerControl(const Request& request, const json::value& bo
             weather_.Add(body);
         return json::object();
     }
+    if (what == "release") {
+        weather_.Release();
+        return json::object();
+    }
     if (what == "requests") {
         if (isGet)
             return weather_.Noted(std::strtoull(request.Parameter("after").c_str(), nullptr, 10),

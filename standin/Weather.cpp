@@ -40,6 +40,12 @@ void Weather::Clear()
     rules_.clear();
 }
 
+void Weather::Release()
+{
+    const std::lock_guard lock(mutex_);
+    *std::exchange(held_, std::make_shared<bool>(true)) = false;
+}
+
 json::value Weather::Next(const Request& request)
 {
     const std::lock_guard lock(mutex_);
@@ -70,11 +76,13 @@ void Weather::Spoil(const json::value& rule, Answer& answer)
         answer.status = 302;
         answer.headers.emplace_back("Location", *location);
     }
+    const std::lock_guard lock(mutex_);
+    if (Effect<bool>(rule, "held").value_or(false))
+        answer.held = [held = held_] { return *held; };
     if (!Effect<bool>(rule, "overtaken").value_or(false))
         return;
 
     // The first answer waits until the next one that is to be overtaken has gone.
-    const std::lock_guard lock(mutex_);
     if (waiting_) {
         answer.sent = [released = std::exchange(waiting_, nullptr)] { *released = true; };
     } else {

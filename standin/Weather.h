@@ -26,6 +26,8 @@ public:
     // The rule for this request, counted as used; null when the day is good.
     boost::json::value Next(const Request& request);
 
+    void Release(); // the answers that rules hold now
+
     // What a rule does to a whole answer on its way.
     void Spoil(const boost::json::value& rule, Answer& answer);
 
@@ -46,6 +48,7 @@ private:
     std::deque<boost::json::object> notes_;
     std::uint64_t count_ = 0;
     std::shared_ptr<bool> waiting_; // an answer that waits to be overtaken
+    std::shared_ptr<bool> held_ = std::make_shared<bool>(true);
 };
 
 // Whether "path" is the one that "pattern" names; a star at its end stands for anything.

@@ -51,14 +51,14 @@ bool ShowedShape(const desktop::Picture& picture, const RECT& place)
            changes({x, place.top}, 0, -kBeside) && changes({x, place.bottom}, 0, kBeside);
 }
 
-// The viewer follows seven of them, which the service says after so many milliseconds.
-void FollowSeries(e2e::Viewer& viewer, int delay)
+// The viewer follows seven of them.
+void FollowSeries(e2e::Viewer& viewer, bool held = false)
 {
     boost::json::array followed;
     for (int id = 1039; id < 1046; ++id)
         followed.push_back({{"contentId", std::to_string(id)}, {"category", 1}, {"contentTitle", "Followed"}});
     viewer.service.Spoil(boost::json::serialize(boost::json::value{
-        {"path", "/user/behavior/pc/history/getBingeWatching"}, {"data", followed}, {"delay", delay}}));
+        {"path", "/user/behavior/pc/history/getBingeWatching"}, {"data", followed}, {"held", held}}));
 }
 
 } // namespace
@@ -67,11 +67,13 @@ TEST_CASE("The grey shapes of a page stand where its titles will stand")
 {
     e2e::Viewer viewer;
     e2e::SignIn(viewer);
-    constexpr int kAnswerTakes = 6000; // a busy machine needs some of that to find the shapes
-    FollowSeries(viewer, kAnswerTakes);
+    FollowSeries(viewer, true);
     for (const std::string path : {"/home/pc/getHomeRank", kTitles, "/cms/pc/reserve/more", e2e::kSearch})
-        viewer.service.Spoil(R"({"path": ")" + path + R"(", "delay": )" + std::to_string(kAnswerTakes) + "}");
+        viewer.service.Spoil(R"({"path": ")" + path + R"(", "held": true})");
     e2e::Client client;
+    const auto show_titles = [&] { viewer.service.Control("release", "{}"); };
+    REQUIRE(e2e::WaitUntil([&] { return show_titles(), bool(viewer.reader.Find("navigator_99999999", 500)); }, 60000));
+    std::this_thread::sleep_for(std::chrono::milliseconds(700)); // no click counts while the bar makes room for it
 
     struct {
         const char* option;
@@ -82,21 +84,25 @@ TEST_CASE("The grey shapes of a page stand where its titles will stand")
                        {"navigator_99999999", "poster"},
                        {nullptr, "poster"}};
     for (const auto& page : pages) {
-        CAPTURE(page.option);
+        const std::string name = page.option ? page.option : "search";
+        CAPTURE(name);
         if (page.option)
             Open(viewer, page.option);
         else
             e2e::Search(viewer, L"night");
         const desktop::Element shapes = viewer.reader.Find("card_shapes", kLong);
         REQUIRE(shapes);
-        const RECT view = shapes.Place();
+        RECT view{};
         desktop::Picture picture;
         CHECK(e2e::WaitUntil([&] {
+            view = shapes.Place(); // the filters above them may come a moment later
             picture = viewer.screen.Look();
             return desktop::IsNear(picture.At(view.left + 40, view.top + 60), 0x1C1E20, 2);
         }));
         std::this_thread::sleep_for(std::chrono::milliseconds(400)); // the page before may have been as grey there
         picture = viewer.screen.Look();
+        REQUIRE(shapes.Has("showing"));
+        show_titles();
         REQUIRE(e2e::WaitUntil([&] { return !shapes.Has("showing"); }, kLong));
 
         int cards = 0;
@@ -250,7 +256,7 @@ TEST_CASE("Recommendations for what the viewer follows are asked for again when 
 {
     e2e::Viewer viewer;
     e2e::SignIn(viewer);
-    FollowSeries(viewer, 0);
+    FollowSeries(viewer);
     viewer.service.Spoil(
         R"({"path": "/cms/pc/movieDrama/bingeWatchingLikeList", "times": 1, "delay": 5200, "part": 0})");
     e2e::Client client;
@@ -277,7 +283,7 @@ TEST_CASE("Recommendations for what the viewer follows are asked for again when 
 TEST_CASE("Once the viewer has signed in the navigation bar hears them, however quickly they click")
 {
     e2e::Viewer viewer;
-    FollowSeries(viewer, 0); // the bar makes room for it
+    FollowSeries(viewer); // the bar makes room for it
     e2e::Client client;
     e2e::WaitForFirstPage(viewer);
     const POINT entry = e2e::MiddleOf(viewer.reader.Find("navigator_106"));

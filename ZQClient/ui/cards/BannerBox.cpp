@@ -87,7 +87,7 @@ void CBannerBox::Clear()
     if (row_)
         row_->Clear();
     item_ = {};
-    wanted_background_.Forget();
+    wanted_backgrounds_.clear();
     SetSourceChannel({});
     SetSourceChannelPrefix({});
     SetSourcePage({});
@@ -140,8 +140,12 @@ void CBannerBox::OnBannerChanged(const channel::BannerItemStruct& item)
 {
     item_ = item;
     const std::wstring path = PictureCachePath(item.imageUrl);
-    wanted_background_.Load(GetBannerPictureUrl(item.imageUrl), path,
-                            [this](const std::wstring& file) { background_->ShowPicture(file); });
+    const auto is_shown = [=, this] { return PictureCachePath(item_.imageUrl) == path; };
+    const auto show = [=, this](const std::wstring& file) {
+        if (is_shown())
+            background_->ShowPicture(file);
+    };
+    wanted_backgrounds_[path].Load(GetBannerPictureUrl(item.imageUrl), path, show, [=] { return is_shown() ? 0 : 1; });
     if (background_->GetPicture() != path) // it is still to come
         background_->ShowPicture({});
 }

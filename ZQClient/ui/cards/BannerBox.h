@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <map>
+#include <string>
 
 #include "ZQClient/ui/cards/CustomBaseBox.h"
 #include "ZQClient/ui/cards/InterfaceBanner.h"
@@ -51,7 +53,8 @@ private:
     ui::ButtonBox* button_ = nullptr;
     channel::BannerItemStruct item_;
     int unused_ = 0; // milliseconds
-    CWantedPicture wanted_background_;
+    // By path. With a single wish each turn would ask anew for what does not come.
+    std::map<std::wstring, CWantedPicture> wanted_backgrounds_;
 };
 
 // What a click on a banner does: opens its link, or plays its album.

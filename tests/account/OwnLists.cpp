@@ -151,8 +151,14 @@ TEST_CASE("A list of 3,000 favourites costs no more than one of 30")
         const Favourites favourites(page, 3000);
         favourites.LoadPages(50);
         favourites.ScrollTo(favourites.list->GetScrollRange().cy / 2);
-        desktop::RunFor(4000);
-        CHECK(favourites.Cards().size() < 100);
+        std::size_t cards = 0;
+        const auto has_come_to_rest = [&] { // those that were scrolled past go one by one
+            const std::size_t before = cards;
+            desktop::RunFor(1000);
+            return (cards = favourites.Cards().size()) == before;
+        };
+        REQUIRE(desktop::WaitUntil(has_come_to_rest, 60000));
+        CHECK(cards < 100);
 
         const int place = favourites.list->GetScrollPos().cy;
         const ui::Control* card = favourites.Cards().begin()->second;

@@ -222,6 +222,8 @@ void Database::WaitForDisk()
 // emptied here, and only who writes at that very moment still waits.
 void Database::EmptyLog(const std::string& path)
 try {
+    if (writes_ == writes_before_) // it is empty, and who writes next need not wait
+        return;
     WaitForDisk();
     const int writes = writes_;
     soci::session file(soci::sqlite3, "db=" + AddressOf(path));
@@ -233,8 +235,10 @@ try {
         if (in_log != in_file || writes != writes_)
             return;
         file << "PRAGMA wal_checkpoint(TRUNCATE)", soci::into(is_busy);
-        if (!is_busy)
-            session << "PRAGMA synchronous=OFF";
+        if (is_busy)
+            return;
+        session << "PRAGMA synchronous=OFF";
+        writes_before_ = writes;
     });
 } catch (const std::exception& error) {
     LOG(ERROR) << "Database::EmptyLog " << MessageOf(error);

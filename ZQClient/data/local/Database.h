@@ -73,7 +73,7 @@ private:
     std::condition_variable_any log_is_due_;
     bool is_log_due_ = true;
     std::atomic<int> writes_ = 0;
-    int writes_before_ = -1; // the log was emptied
+    int writes_before_ = -1;  // the log was emptied
     std::jthread log_thread_; // ends before all that it uses
 };
 

@@ -63,7 +63,7 @@ TEST_CASE("Signing in over the player holds the film, also at the end of a trial
         return WaitUntil([&] { return desk.Activate(window), desk.ActiveWindow() == window; }, kPatience);
     };
     viewer.service.Control("sign-out", R"({"email": "tor@example.org"})");
-    viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "delay": 2000})"); // the viewer is gone by then
+    viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "held": true})"); // until the viewer is gone
     const int questions = viewer.service.CountRequests("/auth/pc/userInfo");
     int episode = 1;
     REQUIRE(WaitUntil(
@@ -75,6 +75,8 @@ TEST_CASE("Signing in over the player holds the film, also at the end of a trial
             return bring_up(editor) && viewer.service.WaitForRequest("/auth/pc/userInfo", questions + 1, 5000);
         },
         60000));
+    viewer.service.Clear("weather");
+    viewer.service.Control("release", "{}");
     CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, episode)));
     CHECK_FALSE(viewer.reader.Find("password_edit", 2000));
     desk.Close(editor);
@@ -84,7 +86,6 @@ TEST_CASE("Signing in over the player holds the film, also at the end of a trial
     CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, episode)));
 
     // Nobody else gets it: it would take their own place in it away.
-    viewer.service.Clear("weather");
     viewer.service.Control("sign-out", R"({"email": "tor@example.org"})");
     const auto is_asked = [&] { return bool(viewer.reader.Find("password_edit", 1000)); }; // maybe before any click
     REQUIRE(WaitUntil([&] { return is_asked() || (viewer.Click("selector_collect"), false); }, kPatience));

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <vector>
+
 #include "tests/desktop/OtherProgram.h"
 #include "tests/e2e/Shopping.h"
 #include "tests/e2e/SignIn.h"
@@ -62,8 +65,12 @@ TEST_CASE("Signing in over the player holds the film, also at the end of a trial
     const auto bring_up = [&](HWND window) {
         return WaitUntil([&] { return desk.Activate(window), desk.ActiveWindow() == window; }, kPatience);
     };
+    const auto knows_viewer_is_gone = [&] {
+        const std::vector<desktop::Element> windows = viewer.reader.Windows();
+        return std::ranges::none_of(windows, [](const desktop::Element& window) { return window.Has("active"); });
+    };
+    viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "held": true})");
     viewer.service.Control("sign-out", R"({"email": "tor@example.org"})");
-    viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "held": true})"); // until the viewer is gone
     const int questions = viewer.service.CountRequests("/auth/pc/userInfo");
     int episode = 1;
     REQUIRE(WaitUntil(
@@ -75,6 +82,7 @@ TEST_CASE("Signing in over the player holds the film, also at the end of a trial
             return bring_up(editor) && viewer.service.WaitForRequest("/auth/pc/userInfo", questions + 1, 5000);
         },
         60000));
+    REQUIRE(WaitUntil(knows_viewer_is_gone, kPatience));
     viewer.service.Clear("weather");
     viewer.service.Control("release", "{}");
     CHECK(WaitForPicture(viewer, FilmOf(viewer, film.id, episode)));

@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -189,6 +190,10 @@ private:
     }
     void Serve(int socket)
     {
+        sigset_t lost_client; // ends this connection, not the test
+        sigemptyset(&lost_client);
+        sigaddset(&lost_client, SIGPIPE);
+        pthread_sigmask(SIG_BLOCK, &lost_client, nullptr);
         const int at_once = 1; // as web servers do
         setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &at_once, sizeof at_once);
         Client client(socket, tls_.get());

@@ -198,10 +198,10 @@ const Step kSteps[] = {
          // As a hand does it: between press and release there are the mouse's own moves and nothing else.
          const POINT title{from.left + 700, from.top + 60};
          e.viewer.screen.Drag(title, {title.x - 70, title.y - 40});
-         e.RequireAt(from);
+         e.CheckWholeAt(from);
          const POINT edge{from.left + 1, Middle(from).y};
          e.viewer.screen.Drag(edge, {edge.x - 50, edge.y});
-         e.RequireAt({from.left - 50, from.top, from.right, from.bottom});
+         e.CheckWholeAt({from.left - 50, from.top, from.right, from.bottom});
          e.viewer.screen.Drag({edge.x - 50, edge.y}, edge);
      }},
     {"a seek into what has not been played", false,

@@ -95,7 +95,9 @@ TEST_CASE("an album's own forms")
          "tagList":"none", "rankInfo":{}, "year":null,
          "cornerInfoList":[{"name":"new","sort":2},{"name":"free"},{"name":"vip","sort":2}]},
         {"id":12, "jumpAddress":"https://a/b", "score":"8.5 of 10", "rankInfo":null},
-        {"id":12, "score":8}])");
+        {"id":12, "score":8},
+        {"id":12, "contentType":"html", "jumpAddress":"https://a/sale?id=7&type=winter"},
+        {"id":12, "jumpAddress":"pimpim://jump/outer?url=https://a/sale?page=1&id=7&type=2"}])");
     CHECK(albums[0].id == 18446744073709551615u);
     CHECK(albums[0].category == 2);
     CHECK(albums[0].score == 7.5f);
@@ -110,6 +112,10 @@ TEST_CASE("an album's own forms")
     CHECK(albums[1].score == 8.5f);
     CHECK_FALSE(albums[1].hasRankInfo);
     CHECK(albums[2].score == 8);
+    for (const int web_page : {3, 4}) { // has parameters of its own
+        CHECK(albums[web_page].id == 12);
+        CHECK(albums[web_page].category == 0);
+    }
 }
 
 TEST_CASE("a text of the service has no blanks and line breaks at its ends, the path of a file keeps them")

@@ -1,5 +1,6 @@
 #include "ZQClient/data/channel/ChannelPageStruct.h"
 
+#include "ZQClient/core/Constants.h"
 #include "ZQClient/data/channel/BadgeTable.h"
 #include "ZQClient/data/json/Answer.h"
 #include "ZQClient/data/json/Digits.h"
@@ -21,6 +22,11 @@ struct AlbumScore {
     }
 };
 
+bool LeadsToWebPage(const AlbumStruct& album)
+{
+    return album.contentType == "html" || album.jumpAddress.starts_with(kJumpOuterPrefix);
+}
+
 } // namespace
 
 constexpr auto Table(Of<AlbumStruct>)
@@ -35,7 +41,10 @@ constexpr auto Table(Of<AlbumStruct>)
         Member("imageUrl", &R::imageUrl),
         Member("jumpType", &R::jumpType),
         Member("jumpAddress", &R::jumpAddress),
-        Then{[](R& album) { ReadJumpAddress(album.jumpAddress, false, album.id, album.category); }},
+        Then{[](R& album) {
+            if (!LeadsToWebPage(album)) // whose address has parameters of its own
+                ReadJumpAddress(album.jumpAddress, false, album.id, album.category);
+        }},
         Member("year", &R::year),
         Member("releaseTime", &R::releaseTime),
         Member("introduction", &R::introduction),

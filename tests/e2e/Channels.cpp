@@ -125,6 +125,16 @@ TEST_CASE("Who has opened a page before the channels came stays there, and one p
     CHECK_FALSE(viewer.reader.Find("watch_history", 0));
 }
 
+TEST_CASE("The client opens on the first channel that it can read")
+{
+    e2e::Viewer viewer;
+    viewer.service.Spoil(R"({"path": "/home/pc/navigationBar", "data": {"navigationBarItemList": [
+        {"id": "x", "name": "?"}, {"id": 105, "name": "Anime"}, {"id": 104, "name": "Films"}]}})");
+    e2e::Client client;
+    REQUIRE(viewer.reader.Find("navigator_105"));
+    CHECK_FALSE(FirstTitle(viewer).empty());
+}
+
 TEST_CASE("All titles of a row stay inside the window when that gets smaller")
 {
     e2e::Viewer viewer;

@@ -124,6 +124,7 @@ bool CMainFrameChannel::OnChannelNavigatorDataResponse(const std::string& answer
         LOG(INFO) << "CMainFrameChannel::OnChannelNavigatorDataResponse server time: " << time->second;
     }
     items_ = std::move(*items);
+    std::erase_if(items_, [](const ChannelNavigatorStruct& item) { return item.id <= 0; }); // it can't be read
     if (!items_.empty())
         items_.insert(items_.begin() + 1, MakeItem(FOLLOWING_PAGE_ID, TextOf(L"STRID_FOLLOWING_NAVIGATOR"), L"你正在追",
                                                    kFollowingContent));
@@ -182,8 +183,6 @@ bool CMainFrameChannel::LoadChannelNavigator()
     coming_soon_option_ = nullptr;
     channel_list_box_->RemoveAll();
     for (const ChannelNavigatorStruct& item : items_) {
-        if (item.id <= 0)
-            continue;
         ui::Option* option = AddChannelOption(item);
         if (item.redirectContentType == kFollowingContent && !following_option_)
             following_option_ = option;
@@ -264,7 +263,7 @@ void CMainFrameChannel::SelectAllCategoryChannel()
 const ChannelNavigatorStruct* CMainFrameChannel::FindItem(int page_id) const
 {
     const auto item = std::ranges::find(items_, page_id, &ChannelNavigatorStruct::id);
-    return item == items_.end() || page_id <= 0 ? nullptr : &*item;
+    return item == items_.end() ? nullptr : &*item;
 }
 
 // ---- Pages

@@ -97,6 +97,12 @@ TEST_CASE("Keys, wheel and finger scroll")
         box->SendEvent(step.type, step.wheel, 0, step.key);
         CHECK(box->GetScrollPos().cy == step.position);
     }
+    // Where something covers the view's edges, the next page begins with what it would hide.
+    box->SetScrollBarPadding({0, 30, 0, 10});
+    for (const auto& [key, position] : {std::pair{VK_NEXT, 60}, {VK_NEXT, 120}, {VK_PRIOR, 60}, {VK_PRIOR, 0}}) {
+        box->SendEvent(EventType::KeyDown, 0, 0, static_cast<wchar_t>(key));
+        CHECK(box->GetScrollPos().cy == position);
+    }
     box->SendEvent(EventType::TouchDown, 0, 0, 0, {50, 80});
     box->SendEvent(EventType::TouchMove, 0, 0, 0, {50, 30});
     box->SendEvent(EventType::TouchUp, 0, 0, 0, {50, 30});

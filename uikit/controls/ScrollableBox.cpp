@@ -490,10 +490,12 @@ void ScrollableBox::PageRight()
 
 CSize ScrollableBox::GetPageSize() const
 {
-    CSize size = GetPaddingPos().GetSize();
+    UiRect page = GetPaddingPos();
     if (IsHScrollBarValid())
-        size.cy -= horizontal_bar_->GetFixedHeight();
-    return size;
+        page.bottom -= horizontal_bar_->GetFixedHeight();
+    // Where something lies over the content's edge, the bar is shorter.
+    page.Deflate(bar_padding_);
+    return {std::max(page.GetWidth(), 1), std::max(page.GetHeight(), 1)};
 }
 
 void ScrollableBox::HomeUp()

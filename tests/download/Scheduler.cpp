@@ -1,5 +1,4 @@
 #include <doctest/doctest.h>
-#include <sys/mount.h>
 
 #include <fstream>
 #include <mutex>
@@ -13,6 +12,7 @@
 #include "tests/support/BeginAnew.h"
 #include "tests/support/DiskSleep.h"
 #include "tests/support/SlowFolder.h"
+#include "tests/support/SmallDisk.h"
 #include "tests/support/Sql.h"
 #include "tests/utility/TestServer.h"
 #include "utility/FileSystem.h"
@@ -81,25 +81,6 @@ struct FileServer {
     File current;
     std::atomic<std::int64_t> last_start = -1;
     TestServer server{[this](TestServer::Client& client, const std::string& request) { Answer(client, request); }};
-};
-
-// Lies where the downloads go. Only root can make one.
-class SmallDisk {
-public:
-    explicit SmallDisk(fs::path folder) : folder_(std::move(folder)) { fs::create_directories(folder_); }
-    ~SmallDisk() { umount2(folder_.c_str(), MNT_DETACH); }
-    SmallDisk(const SmallDisk&) = delete;
-    SmallDisk& operator=(const SmallDisk&) = delete;
-
-    bool Resize(const char* size)
-    {
-        const bool is_there = std::exchange(is_there_, true);
-        return mount("none", folder_.c_str(), "tmpfs", is_there ? MS_REMOUNT : 0, size) == 0;
-    }
-
-private:
-    fs::path folder_;
-    bool is_there_ = false;
 };
 
 // A member, a scheduler and an empty list of downloads.
@@ -251,17 +232,18 @@ TEST_CASE("After a cut it says so, and what then comes is the server's file of n
 TEST_CASE("What a line has cut goes on by itself, and soon")
 {
     // How the service answers when it is asked where the file is now.
-    for (const char* answer : {R"("delay":0)", R"("part":0)", R"("body":"<html>Sign in to this network</html>")"}) {
+    for (const char* answer : {R"("times":1,"delay":0)", R"("times":2,"part":0)",
+                               R"("times":1,"body":"<html>Sign in to this network</html>")"}) {
         CAPTURE(answer);
         Downloads downloads;
         downloads.files.Set({.cut_after = 500'000});
         downloads.Add({Downloads::Task(1)});
         REQUIRE(downloads.Stands(DownloadStatus::NetworkFailed));
         downloads.files.Set({});
-        Road::Get().Weather(R"({"path":"/app/drama/download","times":1,)" + std::string(answer) + "}");
+        Road::Get().Weather(R"({"path":"/app/drama/download",)" + std::string(answer) + "}");
         const auto cut = std::chrono::steady_clock::now();
         CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
-        CHECK(std::chrono::steady_clock::now() - cut < 30s);
+        CHECK(std::chrono::steady_clock::now() - cut < 28s);
     }
 }
 
@@ -325,6 +307,7 @@ TEST_CASE("What the service refuses, or cannot give, waits until the others are 
         {"no such file", R"({"path":"/films/*","times":1,"status":404})", "1231"},
         {"an address that keeps expiring", R"({"path":"/films/*","times":4,"status":403})", "1111231"},
         {"a fault of the service", R"({"path":"/app/drama/download","times":1,"code":"B0001"})", "1231"},
+        {"a fault without a word", R"({"path":"/app/drama/download","times":1,"status":500,"body":""})", "1231"},
         {"a fault of its server", R"({"path":"/films/*","times":1,"status":500})", "1231"},
         {"its server is away", R"({"path":"/films/*","times":1,"location":"http://127.0.0.1:1/"})", "1231"},
     };
@@ -477,6 +460,21 @@ TEST_CASE("What the disk does not take says so, the others go first, and it goes
                 entries, [](const auto& entry) { return entry.task.sort == 1 && entry.done > 1'000'000; });
         }));
     }
+}
+
+TEST_CASE("While there is no room for a new one, a begun one that has failed has its turns")
+{
+    Downloads downloads;
+    SmallDisk disk(Downloads::Folder());
+    if (!disk.Resize("size=400m")) {
+        MESSAGE("skipped: only root can make a small disk");
+        return;
+    }
+    DownloadTask begun = Downloads::Task(2, DOWNLOAD_STATE_WAITING);
+    begun.localPath = Downloads::Folder() / "2.mkv";
+    Road::Get().Weather(R"({"path":"/films/*","times":1,"status":503})");
+    downloads.Add({Downloads::Task(1), begun});
+    CHECK(downloads.WaitUntil([](const auto& entries) { return entries.size() == 1; }));
 }
 
 TEST_CASE("A film is called downloaded once its disk has it for good, and a minute later that is tried again")

@@ -258,9 +258,10 @@ void CDataCenter::RequestDramaDownload(Text token, const DramaDownloadParams& as
     headers["x-ca-sign"] = utility::encrypt::base64::Base64Encode(signature);
     headers["token"] = token;
     headers["uet"] = "8";
-    Send({kDramaDownload, url, {headers, {}}, {}}, [=](Text answer, const AnswerHeaders&) {
+    Send({kDramaDownload, url, {headers, {}}, {}}, [=](Text answer, const AnswerHeaders& answer_headers) {
+        // An answer without a page is the service's all the same: other episodes need not wait for the network.
         if (callback)
-            callback(answer, asked);
+            callback(answer.empty() && !answer_headers.empty() ? "{}" : answer, asked);
     });
 }
 

@@ -30,6 +30,7 @@ namespace {
 constexpr std::int64_t kRoomToBegin = 500 * 1024 * 1024;
 constexpr std::chrono::milliseconds kBeforeTry[] = {0ms, 500ms, 2s};
 constexpr std::chrono::seconds kAfterCut{2};     // of a line that has brought something
+constexpr std::chrono::seconds kInSilence{10};   // while nobody answers, which costs the service nothing
 constexpr std::chrono::seconds kBeforeOthers{1}; // mostly enough to hear whether the viewer is still a member
 
 // Which waiting task goes first. One that is paused is never chosen.
@@ -326,7 +327,9 @@ void CDownloadScheduler::OnDownloadUrl(const std::string& answer, const std::fil
     DownloadTask& task = current_->task;
     const std::string address = download::ReadAddress(answer);
     if (address.empty()) {
-        if (answer.empty() || answer == "invalidate")
+        if (answer.empty())
+            return WaitForNetwork(kInSilence);
+        if (answer == "invalidate")
             return WaitForNetwork(rest_.Next());
         if (data::WorthOf(answer, "0000") == data::Worth::Missing)
             return PassOver(Status::NetworkFailed);
@@ -412,7 +415,7 @@ void CDownloadScheduler::OnTransferEnd(CDownloadTransfer::End end, const CDownlo
         task.downloadUrl.clear(); // the next try asks where the file is now
         if (HasGotFurther())
             return WaitForNetwork(kAfterCut);
-        return is_address_new_ ? PassOver(Status::NetworkFailed) : WaitForNetwork(rest_.Next());
+        return is_address_new_ ? PassOver(Status::NetworkFailed) : WaitForNetwork(kInSilence);
     }
 }
 
@@ -433,6 +436,8 @@ void CDownloadScheduler::PassOver(Status failure)
         SetState(failed.task, DOWNLOAD_STATE_RESET);
         entries_.splice(entries_.end(), entries_,
                         std::ranges::find(entries_, &failed, [](Entry& item) { return &item; }));
+    } else if (Entry* other = FindNext()) { // only the disk was asked: that was nobody's turn
+        return Begin(*other);
     }
     // One film's server may be away. When a second one says the same, the rest will hardly do better.
     const bool is_general =

@@ -244,8 +244,11 @@ bool Transfer::JudgeStatus(const Answer& answer)
     tag_ = answer.Tag();
     total_ = static_cast<std::int64_t>(answer.parser->content_length().value_or(0));
     const std::string range = answer.Field(http::field::content_range); // "bytes 5-9/10" or "bytes */10"
+    const std::int64_t size = std::max<std::int64_t>(Number(std::string_view(range).substr(range.find('/') + 1)), 0);
     if (status_ == 416)
-        total_ = std::max<std::int64_t>(Number(std::string_view(range).substr(range.find('/') + 1)), 0);
+        total_ = size;
+    else if (total_ == 0 && size > job_.offset)
+        total_ = size - job_.offset;
     const bool is_other_content = !job_.known_tag.empty() && !tag_.empty() && tag_ != job_.known_tag;
     if (job_.offset > 0 && (is_other_content || (status_ == 416 && total_ > 0 && total_ < job_.offset))) {
         has_changed_ = true;
@@ -280,7 +283,9 @@ bool Transfer::ReceiveBody(Answer& answer)
         if (!Store(buffer, sizeof buffer - body.size) || !ReportProgress())
             return false;
     }
-    const bool was_cut = error == http::error::partial_message || answer.connection.WasCut();
+    // Where no length is named, a film ends with its connection: many servers close without TLS's goodbye, and it would
+    // come again and again. A package has its proof.
+    const bool was_cut = error == http::error::partial_message || (answer.connection.WasCut() && !job_.is_large);
     if (error && !was_cut && error != http::error::end_of_stream)
         return Fail(DownloadError::TransferFailed, "read: " + error.message());
     if (!Sync())

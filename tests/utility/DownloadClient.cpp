@@ -216,21 +216,51 @@ TEST_CASE("What servers do to a download")
     }
 }
 
-TEST_CASE("Where no length is given, only TLS's goodbye tells that a file is whole")
+TEST_CASE("Where no length is given, only TLS's goodbye tells that a file is whole; a film ends with its connection")
 {
+    enum End { Goodbye, Closed, Reset, Silence };
+    const struct {
+        End end;
+        std::string head;
+        bool is_whole_file;
+        bool is_whole_film;
+    } cases[] = {
+        {Goodbye, "200 OK\r\n", true, true},
+        {Closed, "200 OK\r\n", false, true},
+        {Reset, "200 OK\r\n", false, false},
+        {Silence, "200 OK\r\n", false, false},
+        {Closed, "200 OK\r\nContent-Length: 99\r\n", false, false},
+        {Closed, "200 OK\r\nTransfer-Encoding: chunked\r\n", false, false},
+        {Closed, "206 Partial\r\nContent-Range: bytes 4-7/8\r\n", false, true},
+        {Closed, "206 Partial\r\nContent-Range: bytes 4-98/99\r\n", false, false},
+    };
     const Certificate certificate = Certificate::Make("IP:127.0.0.1", &TrustedAuthority());
     CDownloadClient client;
-    for (const bool is_whole : {true, false}) {
+    Limits().transfer = std::chrono::milliseconds(300);
+    for (const auto& row : cases) {
+        CAPTURE(row.head);
+        CAPTURE(row.end);
         TestServer server(
-            [=](TestServer::Client& out, const std::string&) {
-                out.Send("HTTP/1.1 200 OK\r\n\r\nuntil the end");
-                if (is_whole)
+            [&](TestServer::Client& out, const std::string&) {
+                out.Send("HTTP/1.1 " + row.head + "\r\n4\r\n1"); // four bytes, or a chunk that lacks three
+                if (row.end == Goodbye)
                     out.SayGoodbye();
-                out.Drop();
+                if (row.end == Reset)
+                    usleep(50'000);
+                if (row.end != Silence)
+                    out.Drop(row.end == Reset);
             },
             &certificate);
-        CHECK(DownloadWholeFile(client, server.Url("/a"), NewPath()) == is_whole);
+        CHECK(DownloadWholeFile(client, server.Url("/a"), NewPath()) == row.is_whole_file);
+
+        const std::wstring film = NewPath();
+        FileSystem::save_local_string_file(film, "half");
+        Reports reports;
+        const std::int64_t offset = row.head.starts_with("206") ? 4 : 0;
+        client.Download(server.Url("/a"), film, offset, reports.Callback(), "");
+        CHECK((reports.Last().state == DownloadState::Finished) == row.is_whole_film);
     }
+    Limits() = {};
 }
 
 TEST_CASE("Broken connections and silence are reported")

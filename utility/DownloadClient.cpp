@@ -303,14 +303,15 @@ bool Transfer::ReceiveBody(Answer& answer)
     return true;
 }
 
-// For all that is still to come.
+// For all that is still to come, and as much again: what is small, as many an update, fills no disk.
 bool Transfer::HasRoom() const
 {
     struct statvfs disk = {};
     if (!job_.is_large || fstatvfs(file_.Get(), &disk) != 0)
         return true;
     const auto free = static_cast<std::int64_t>(disk.f_bavail * disk.f_frsize);
-    return free - std::max<std::int64_t>(total_ - downloaded_, 0) >= kLeftFree;
+    const std::int64_t size = total_ > 0 ? job_.offset + total_ : kLeftFree;
+    return free - std::max<std::int64_t>(total_ - downloaded_, 0) >= std::min(size, kLeftFree);
 }
 
 bool Transfer::Store(const char* data, std::size_t size)

@@ -39,9 +39,9 @@ public:
                   const std::string& referrer, const DownloadCallback& callback);
 
     // Goes on at an offset of a film or a package: a web page in its place counts as no answer, and where it would
-    // leave less than kLeftFree the disk counts as full, before the first byte. Whatever lies behind the offset is cut
-    // off first. With the tag that an earlier report gave, a file that has changed on the server meanwhile is fetched
-    // anew instead of being glued to the old half: the reports' offset is 0 then.
+    // leave less than kLeftFree, or than its own size, the disk counts as full, before the first byte. Whatever lies
+    // behind the offset is cut off first. With the tag that an earlier report gave, a file that has changed on the
+    // server meanwhile is fetched anew instead of being glued to the old half: the reports' offset is 0 then.
     bool Download(const std::string& url, const std::wstring& path, std::int64_t offset,
                   const DownloadCallback& callback, const std::string& referrer, const std::string& tag = {});
 

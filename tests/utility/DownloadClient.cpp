@@ -10,6 +10,7 @@
 #include <mutex>
 
 #include "tests/support/DiskSleep.h"
+#include "tests/support/SmallDisk.h"
 #include "tests/utility/TestServer.h"
 #include "utility/Connection.h"
 #include "utility/Encrypt.h"
@@ -261,6 +262,32 @@ TEST_CASE("Where no length is given, only TLS's goodbye tells that a file is who
         CHECK((reports.Last().state == DownloadState::Finished) == row.is_whole_film);
     }
     Limits() = {};
+}
+
+TEST_CASE("What is small has room where a film has none, and nothing fills the disk")
+{
+    const std::wstring folder = NewPath();
+    SmallDisk disk(ws2s(folder));
+    if (!disk.Resize("size=5m")) {
+        MESSAGE("skipped: only root can make a small disk");
+        return;
+    }
+    CDownloadClient client;
+    for (const auto& [megabytes, names_length, fits] :
+         {std::tuple{2, true, true}, {3, true, false}, {6, true, false}, {2, false, false}}) {
+        CAPTURE(megabytes);
+        TestServer server([&](TestServer::Client& out, const std::string&) {
+            const std::string size = std::to_string(megabytes << 20);
+            out.Send("HTTP/1.1 200 OK\r\n" + (names_length ? "Content-Length: " + size + "\r\n\r\n" : "\r\n"));
+            out.Send(std::string(static_cast<std::size_t>(megabytes) << 20, 'p'));
+            out.Drop();
+        });
+        Reports reports;
+        client.Download(server.Url("/a"), folder + L"/package", std::int64_t{0}, reports.Callback(), "");
+        CHECK(reports.Last().error == (fits ? 0 : 112));
+        CHECK(FileSystem::path_file_exists(folder + L"/package") == fits);
+        std::filesystem::remove(ws2s(folder + L"/package"));
+    }
 }
 
 TEST_CASE("Broken connections and silence are reported")

@@ -8,6 +8,7 @@
 #include <sys/ptrace.h>
 #include <sys/syscall.h>
 #include <sys/uio.h>
+#include <sys/vfs.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #ifdef __x86_64__
@@ -183,7 +184,7 @@ public:
         CollectMemory();
         CollectNotes();
         int file = open(path, O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
-        return file >= 0 && WriteHeaders(file) && WriteMemory(file);
+        return file >= 0 && HasRoom(file) && WriteHeaders(file) && WriteMemory(file);
     }
 
 private:
@@ -324,6 +325,16 @@ private:
             notes_.Add({"LINUX", NT_ARM_PAC_MASK, signature_bits_, sizeof signature_bits_});
     }
 
+    // And as much again: on a full disk nobody can save anything, the next start neither, a place in a film.
+    bool HasRoom(int file)
+    {
+        std::uintptr_t size = 0;
+        for (const Range& range : ranges_)
+            size += range.end - range.begin;
+        struct statfs disk = {};
+        return fstatfs(file, &disk) != 0 || disk.f_bavail * static_cast<std::uintptr_t>(disk.f_bsize) >= 2 * size;
+    }
+
     static std::size_t Padded(std::size_t size) { return (size + 3) / 4 * 4; }
 
     bool WriteHeaders(int file)
@@ -436,6 +447,8 @@ bool WriteCoreFile(const char* path, const siginfo_t* signal, const ucontext_t& 
     while (child > 0 && waitpid(child, &status, 0) < 0 && errno == EINTR) {
     }
     prctl(PR_SET_PTRACER, 0, 0, 0, 0);
+    if (status != 0)
+        unlink(path); // half a dump tells nothing, and would push out a whole one
     return status == 0;
 }
 

@@ -14,6 +14,7 @@
 #include <thread>
 
 #include "platform/nbase/Thread.h"
+#include "tests/support/SmallDisk.h"
 #include "utility/Client.h"
 #include "utility/FileSystem.h"
 #include "utility/String.h"
@@ -159,6 +160,18 @@ TEST_CASE("A dump also tells of a thread whose stack has overflowed")
     const auto dumps = Dumps();
     REQUIRE(dumps.size() == 1);
     CHECK(Backtrace(folder + "/program", dumps[0]).find("NeverReturns") != std::string::npos);
+}
+
+TEST_CASE("A dump leaves room on its disk, or is none")
+{
+    std::filesystem::remove_all(ws2s(FileSystem::get_dump_dir()));
+    SmallDisk disk(ws2s(FileSystem::get_dump_dir()));
+    if (!disk.Resize("size=4m")) {
+        MESSAGE("skipped: only root can make a small disk");
+        return;
+    }
+    const std::string folder = CrashingProgram("a program that crashes");
+    CHECK(Dumps().empty());
 }
 
 TEST_CASE("A dump of a program that goes on")

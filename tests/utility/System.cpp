@@ -170,7 +170,7 @@ TEST_CASE("A dump leaves room on its disk, or is none")
         MESSAGE("skipped: only root can make a small disk");
         return;
     }
-    const std::string folder = CrashingProgram("a program that crashes");
+    CrashingProgram("a program that crashes");
     CHECK(Dumps().empty());
 }
 

@@ -4,6 +4,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -258,6 +259,15 @@ int Playback::SetMute(int mute)
     return 1;
 }
 
+// A film in pieces begins its sound anew with each jump, and not each server knows how loud it was. One that does may
+// hold it muted by the desktop's volume control, and so it stays.
+void Playback::KeepSound()
+{
+    SetVolume(volume_);
+    if (is_muted_)
+        SetMute(true);
+}
+
 void Playback::OnSoundLost()
 {
     constexpr std::uint64_t kPatience = 1000; // a server that starts anew needs a moment
@@ -280,8 +290,6 @@ void Playback::RenewSound()
     const int track = libvlc_audio_get_track(player);
     libvlc_audio_set_track(player, -1);
     libvlc_audio_set_track(player, track);
-    SetVolume(volume_);
-    SetMute(is_muted_);
 }
 
 // ---- Subtitles
@@ -351,9 +359,10 @@ void Playback::OnLogLine(const std::string& line)
 void Playback::Listen(bool listen)
 {
     libvlc_event_manager_t* events = libvlc_media_player_event_manager(media_player_.get());
-    for (const int type : {libvlc_MediaPlayerPlaying, libvlc_MediaPlayerPaused, libvlc_MediaPlayerTimeChanged,
-                           libvlc_MediaPlayerEndReached, libvlc_MediaPlayerEncounteredError,
-                           libvlc_MediaPlayerBuffering, libvlc_MediaPlayerESAdded, libvlc_MediaPlayerESSelected}) {
+    for (const int type :
+         {libvlc_MediaPlayerPlaying, libvlc_MediaPlayerPaused, libvlc_MediaPlayerTimeChanged,
+          libvlc_MediaPlayerEndReached, libvlc_MediaPlayerEncounteredError, libvlc_MediaPlayerBuffering,
+          libvlc_MediaPlayerESAdded, libvlc_MediaPlayerESSelected, libvlc_MediaPlayerAudioVolume}) {
         if (listen)
             libvlc_event_attach(events, type, OnEngineEvent, this);
         else
@@ -377,6 +386,11 @@ void Playback::OnEngineEvent(const libvlc_event_t* event, void* playback)
         news.track = event->u.media_player_es_changed.i_type;
         news.number = event->u.media_player_es_changed.i_id;
         if (news.number < 0)
+            return;
+        break;
+    case libvlc_MediaPlayerAudioVolume:
+        news.number = static_cast<int>(std::lround(event->u.media_player_audio_volume.volume * 100.0F));
+        if (news.number < 0) // no sound server
             return;
         break;
     case libvlc_MediaPlayerEndReached:
@@ -415,6 +429,11 @@ void Playback::Handle(const News& news)
     case libvlc_MediaPlayerESSelected:
         if (news.track == libvlc_track_text && wants_no_subtitle_) // the film's own, chosen just after it was told
             SetSubtitle(-1);
+        if (news.track == libvlc_track_audio)
+            KeepSound();
+        break;
+    case libvlc_MediaPlayerAudioVolume: // also from the desktop's volume control
+        volume_ = news.number;
         break;
     case libvlc_MediaPlayerEndReached:
         TellState(Ended, news.error);

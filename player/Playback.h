@@ -108,6 +108,7 @@ private:
 
     void OnLogLine(const std::string& line);
     void OnSoundLost(); // comes for each piece of sound
+    void KeepSound();
     void RenewSound();
 
     static void OnEngineEvent(const libvlc_event_t* event, void* playback);

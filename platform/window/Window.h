@@ -44,7 +44,8 @@ struct WindowClass {
     std::wstring name;                   // other processes find the window by it
     WindowProcedure procedure = nullptr; // none: DefaultWindowProcedure
     bool double_clicks = false;          // the second press comes as WM_LBUTTONDBLCLK instead of WM_LBUTTONDOWN
-    ClickTarget (*find)(HWND window, POINT place) = nullptr; // at a screen point; none: the window is one thing
+    // At a screen point; an empty one where nothing hears a press now. None: the window is one thing.
+    ClickTarget (*find)(HWND window, POINT place) = nullptr;
 };
 
 // Delivers WM_NCCREATE and WM_CREATE before it returns; both carry a CREATESTRUCT. A WM_CREATE that answers -1
@@ -171,7 +172,7 @@ void PresentSurface(HWND window, cairo_surface_t* picture, const RECT& part, std
 void SetCapture(HWND window);
 void ReleaseCapture();
 HWND GetCapture();
-// The next press is not judged by the last one: that began a stroke, nobody heard it, or the viewer has scrolled since.
+// In its window the next press is not judged by the last one: that began a stroke, or the viewer has scrolled since.
 void ForgetPress();
 // For half a second a press there concerns nobody: it was meant for what has just gone from there by itself.
 void IgnorePresses(const RECT& place);

@@ -10,7 +10,7 @@ using x11::Clicks;
 
 namespace {
 
-enum Scene { Arrow, Switched, Poster, OtherWindow };
+enum Scene { Arrow, Switched, Poster, OtherWindow, Nothing };
 
 struct Press {
     int at;   // milliseconds
@@ -31,6 +31,8 @@ ClickTarget Find(Scene scene, int x)
 {
     static const std::shared_ptr<void> things[] = {std::make_shared<int>(), std::make_shared<int>(),
                                                    std::make_shared<int>(), std::make_shared<int>()};
+    if (scene == Nothing)
+        return {};
     if (scene >= Poster)
         return {things[2], {0, 0, 500, 500}};
     if (x >= kEdge)
@@ -58,6 +60,9 @@ TEST_CASE("Of two quick presses the second is for what lay there at the first on
         {"who goes on has not looked",
          {{0, 50, 50, Arrow, First}, {500, 50, 50, Poster, Stray}, {1000, 50, 50, Poster, Stray}}},
         {"a window that was below", {{0, 50, 50, Poster, First}, {200, 50, 50, OtherWindow, Stray}}},
+        {"the other half of one that nobody heard, and the next one",
+         {{0, 50, 50, Nothing, First}, {200, 50, 50, Poster, Stray}, {400, 50, 50, Poster, First}}},
+        {"two, of which nobody heard the first", {{0, 50, 50, Nothing, First}, {450, 50, 50, Poster, First}}},
     };
     for (const Case& row : cases) {
         Clicks clicks;
@@ -74,16 +79,22 @@ TEST_CASE("Of two quick presses the second is for what lay there at the first on
     }
 }
 
-TEST_CASE("After a stroke a press is a new one, and so is one of another button")
+TEST_CASE(
+    "After a stroke or a turn of the wheel a press in the same window is a new one, and so is one of another button")
 {
     Clicks clicks;
-    const auto find = [](POINT) { return ClickTarget(); };
-    const auto press = [&](unsigned button, std::uint32_t time) {
-        return clicks.Judge({nullptr, button, {}, time, 10}, find);
+    std::uint32_t time = 0;
+    const auto press = [&](unsigned button, Scene scene) {
+        const HWND window = reinterpret_cast<HWND>(scene == OtherWindow ? 2 : 1);
+        return clicks.Judge({window, button, {}, time += 100, 10}, [&](POINT) { return Find(scene, 0); });
     };
-    press(1, 100);
-    CHECK(press(3, 200) == Clicks::Kind::First);
+    press(1, Arrow);
+    CHECK(press(3, Arrow) == Clicks::Kind::First);
     clicks.Forget();
-    CHECK(press(3, 300) == Clicks::Kind::First);
-    CHECK(press(3, 400) == Clicks::Kind::Second);
+    CHECK(press(3, Arrow) == Clicks::Kind::First);
+    CHECK(press(3, Arrow) == Clicks::Kind::Second);
+    clicks.Forget();
+    CHECK(press(3, Poster) == Clicks::Kind::First);
+    clicks.Forget();
+    CHECK(press(3, OtherWindow) == Clicks::Kind::Stray);
 }

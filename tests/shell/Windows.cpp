@@ -7,6 +7,7 @@
 #include "ZQClient/ui/windows/Uninvited.h"
 #include "tests/shell/Shell.h"
 #include "uikit/controls/Button.h"
+#include "uikit/controls/ScrollableBox.h"
 
 namespace {
 
@@ -143,14 +144,16 @@ TEST_CASE("A toast goes away by itself; a loading toast stays until somebody clo
     CHECK(desktop::WaitUntil([&] { return !platform::IsWindow(window); }));
 }
 
-TEST_CASE("Half a second after something has moved clicks count again, also when one has just been lost")
+TEST_CASE("Half a second after something has moved clicks count again, but not the other half of one that was lost")
 {
     const Shell shell;
     desktop::Desktop& screen = Shell::Screen();
-    ui::Box& part = *ui::Window::FromHandle(shell.owner)->GetRoot();
+    auto* part = new ui::VScrollableBox; // like the navigation bar
     auto* button = new ui::Button;
+    part->ApplyAttributeList(LR"(width="stretch" height="stretch")");
     button->ApplyAttributeList(LR"(width="stretch" height="stretch" bkcolor="#FF3DDBC4")");
-    part.Add(button);
+    part->Add(button);
+    ui::Window::FromHandle(shell.owner)->GetRoot()->Add(part);
     int clicks = 0;
     button->AttachClick([&](ui::EventArgs*) { return ++clicks > 0; });
     REQUIRE(desktop::WaitUntil([&] { return screen.ColorAt(300, 300) == 0x3DDBC4; }));
@@ -158,18 +161,24 @@ TEST_CASE("Half a second after something has moved clicks count again, also when
     REQUIRE(desktop::WaitUntil([&] { return clicks == 1; }));
 
     const std::pair<std::string, std::function<void()>> holds[] = {
-        {"a part of the window", [&] { HoldClicks(part); }},
-        {"all of it", [&] { ShowByItself([&] { HoldClicks(shell.owner); }); }}};
+        {"a part of the window", [&] { HoldClicks(*part); }},
+        {"all of it", [&] { ShowByItself([&] { HoldClicks(shell.owner); }); }},
+        {"what lay over it", [&] { platform::IgnorePresses(platform::GetWindowRect(shell.owner)); }}};
     for (const auto& [what, hold] : holds) {
         CAPTURE(what);
         desktop::RunFor(700); // or the next click belongs to the last one
         clicks = 0;
         hold();
-        for (int i = 0; i < 2; ++i) {
-            desktop::RunFor(300);
+        const auto press_after = [&](int milliseconds) {
+            desktop::RunFor(milliseconds);
             screen.PressAgain();
             screen.Release();
-        }
+        };
+        press_after(400);
+        press_after(150);
+        desktop::RunFor(300);
+        CHECK(clicks == 0); // one half of a double click came too early, and the other is none
+        press_after(0);
         CHECK(desktop::WaitUntil([&] { return clicks > 0; }, 3000));
     }
 }

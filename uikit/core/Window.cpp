@@ -8,7 +8,7 @@
 
 #include "uikit/automation/AccessibilityBridge.h"
 #include "uikit/automation/UIAWindowProvider.h"
-#include "uikit/controls/Box.h"
+#include "uikit/controls/RichEdit.h"
 #include "uikit/core/ControlAnimations.h"
 #include "uikit/core/DpiScaler.h"
 #include "uikit/core/LangStrings.h"
@@ -208,10 +208,8 @@ LRESULT Window::StaticWindowProc(HWND hwnd, UINT message, WPARAM wParam, LPARAM 
     auto* window = static_cast<Window*>(platform::GetWindowData(hwnd));
     if (!window)
         return platform::DefaultWindowProcedure(hwnd, message, wParam, lParam);
-    if (IsPressOrKey(message) && window->IsDeaf()) {
-        platform::ForgetPress(); // or the next one, which is heard, would be the second of a double click
+    if (IsPressOrKey(message) && window->IsDeaf())
         return 0;
-    }
     if (message != WM_NCDESTROY)
         return window->HandleMessage(message, wParam, lParam);
 
@@ -224,8 +222,13 @@ LRESULT Window::StaticWindowProc(HWND hwnd, UINT message, WPARAM wParam, LPARAM 
 platform::ClickTarget Window::FindClickTarget(HWND hwnd, POINT place)
 {
     const Window* window = FromHandle(hwnd);
-    const Control* control = window ? window->FindControlAt(platform::ScreenToClient(hwnd, place)) : nullptr;
-    return control ? platform::ClickTarget{control->GetWeakFlag(), control->GetPos()} : platform::ClickTarget();
+    if (!window || window->IsDeaf())
+        return {};
+    const Control* control = window->FindControlAt(platform::ScreenToClient(hwnd, place));
+    // That of a list hears no click: it is hit between the entries, or while these are to hear none.
+    const bool is_ground = dynamic_cast<const ScrollableBox*>(control) && !dynamic_cast<const RichEdit*>(control);
+    return control && !is_ground ? platform::ClickTarget{control->GetWeakFlag(), control->GetPos()}
+                                 : platform::ClickTarget();
 }
 
 LRESULT Window::HandleMessage(UINT message, WPARAM wParam, LPARAM lParam)

@@ -165,9 +165,6 @@ void HoldClicks(HWND window)
 void HoldClicks(ui::Box& part)
 {
     part.SetMouseChildEnabled(false);
-    const auto hear_again = [&part] {
-        part.SetMouseChildEnabled(true);
-        platform::ForgetPress(); // it hit the part, and whoever goes on clicking would never reach what lies in it
-    };
-    ui::TimerQueue::Instance()->AddTimer(part.GetWeakFlag(), hear_again, static_cast<unsigned>(kDeafFor / 1ms));
+    ui::TimerQueue::Instance()->AddTimer(
+        part.GetWeakFlag(), [&part] { part.SetMouseChildEnabled(true); }, static_cast<unsigned>(kDeafFor / 1ms));
 }

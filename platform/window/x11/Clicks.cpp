@@ -35,7 +35,8 @@ Clicks::Kind Clicks::Judge(const Press& press, const Finder& find, std::uint32_t
     const bool is_same_window = press.window == last_.window;
     const bool is_same = is_same_window && (IsItself(target, target_) || Same(target.place, target_.place));
     const bool is_neighbour = is_same_window && !is_same && IsItself(find(last_.place), target_);
-    if (is_quick && !is_same && !is_neighbour)
+    const bool hit_nothing = is_same_window && IsItself(target_, {}); // the last one
+    if (is_quick && !is_same && !is_neighbour && (is_double || !hit_nothing))
         return kind_ = Kind::Stray;
     last_ = press;
     target_ = target;

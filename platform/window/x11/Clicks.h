@@ -12,6 +12,9 @@ namespace platform::x11 {
 // Who presses twice quickly means what lay there the first time. The second press is never for what has come to lie
 // there since: the poster under an arrow that has gone, the window below one that has closed, the dialog that has
 // opened. What stands in exactly the same place takes over: the other half of a switch, the next row's button.
+//
+// A press that nobody heard, because nothing lay there, has changed nothing: only the other half of its double click
+// is lost with it, and whoever goes on clicking is heard.
 class Clicks {
 public:
     enum class Kind { First, Second, Stray }; // Second: of a double click
@@ -26,7 +29,7 @@ public:
 
     Kind Judge(const Press& press, const Finder& find, std::uint32_t double_click_time = 400);
     void Release(std::uint32_t time) { released_at_ = time; }
-    void Forget() { last_ = {}; }
+    void Forget() { target_ = {}, kind_ = Kind::Stray; } // as if nothing had lain there, a while ago
     bool IsSecond() const { return kind_ == Kind::Second; }
 
 private:

@@ -95,13 +95,15 @@ void WatchHover()
 Clicks::Kind Judge(const Record& record, const XButtonEvent& press, int reach)
 {
     const POINT place{press.x_root, press.y_root};
-    if (NowMilliseconds() < ignored_until && Contains(ignored, place))
-        return Clicks::Kind::Stray;
+    const bool is_ignored = NowMilliseconds() < ignored_until && Contains(ignored, place);
     const auto find = [&](POINT point) {
-        return record->window_class.find ? record->window_class.find(record->handle, point) : ClickTarget();
+        const bool is_heard = !is_ignored && record->window_class.find;
+        return is_heard ? record->window_class.find(record->handle, point) : ClickTarget();
     };
-    return GetClicks().Judge({record->handle, press.button, place, static_cast<std::uint32_t>(press.time), reach}, find,
-                             static_cast<std::uint32_t>(GetServer().double_click_time));
+    const Clicks::Kind kind =
+        GetClicks().Judge({record->handle, press.button, place, static_cast<std::uint32_t>(press.time), reach}, find,
+                          static_cast<std::uint32_t>(GetServer().double_click_time));
+    return is_ignored ? Clicks::Kind::Stray : kind;
 }
 
 // WM_NULL when the window is not to hear of it.

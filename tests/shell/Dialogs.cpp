@@ -102,6 +102,24 @@ TEST_CASE("What comes by itself takes no click and no key that was on its way to
     });
 }
 
+TEST_CASE("What would end by itself waits for the dialog that lies over it")
+{
+    OnUi([](const Shell& shell) {
+        auto* below = new Dialog;
+        auto* above = new Dialog;
+        int result = 0;
+        REQUIRE(below->Open(shell.owner, [&](int code) { result = code; }));
+        EndAfter(*below, 100, [&] { below->End(7); });
+        REQUIRE(above->Open(below->GetHWND()));
+        const HWND window = above->GetHWND();
+        desktop::RunFor(500);
+        CHECK(result == 0);
+        REQUIRE(platform::IsWindowVisible(window));
+        above->End(CDialogWindow::Accepted);
+        CHECK(desktop::WaitUntil([&] { return result == 7; }, 5000));
+    });
+}
+
 TEST_CASE("A dialog that follows another keeps the window below covered, and goes along when that grows")
 {
     OnUi([](const Shell& shell) {

@@ -143,7 +143,9 @@ void EndByItself(ui::Window& window, std::function<void()> end)
 {
     if (nbase::IsExpired(end))
         return;
-    if (platform::IsWindowVisible(window.GetHWND()) && !MayGo(GetContentRect(window.GetHWND())))
+    const HWND handle = window.GetHWND();
+    const bool is_held = !platform::IsWindowEnabled(handle); // by a dialog over it, which would go with it
+    if (is_held || (platform::IsWindowVisible(handle) && !MayGo(GetContentRect(handle))))
         return EndAfter(window, kStaysOn, std::move(end));
     end();
 }

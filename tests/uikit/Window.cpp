@@ -778,3 +778,24 @@ TEST_CASE("Page Down and its like scroll the page when nothing else answers them
     platform::DestroyWindow(film->GetHWND());
     platform::DestroyWindow(window->GetHWND());
 }
+
+TEST_CASE("Whoever loses the focus to a list under the wheel may close its window")
+{
+    Stage();
+    auto* main = new LayoutWindow(kButtons);
+    REQUIRE(main->Open({100, 100, 400, 400}));
+    bool is_gone = false;
+    auto* page = new LayoutWindow(
+        R"(<Window><VScrollBox vscrollbar="true"><Control height="2000"/></VScrollBox></Window>)", &is_gone);
+    REQUIRE(page->Create(main->GetHWND(), L"page", WS_CHILD, 0, false, {0, 100, 300, 300}));
+    page->ShowWindow(true, false);
+    page->Paint();
+    main->FindControl(L"second")->SetFocus();
+    main->FindControl(L"second")->AttachEvent(EventType::KillFocus, [window = page->GetHWND()](EventArgs*) {
+        platform::DestroyWindow(window);
+        return true;
+    });
+    page->SendMessage(WM_MOUSEWHEEL, static_cast<WPARAM>(static_cast<std::uint16_t>(-120)) << 16, MAKELPARAM(200, 300));
+    CHECK(is_gone);
+    platform::DestroyWindow(main->GetHWND());
+}

@@ -498,14 +498,15 @@ void Window::FocusByPointer(Control& control)
 // does whatever the keys are for in another window: a film beside the page.
 void Window::FocusByWheel(Control& control)
 {
-    ScrollableBox* const list = FindScrolled(&control);
+    const Ref<ScrollableBox> list = FindScrolled(&control);
     const Window* const holder = FromHandle(platform::GetFocus());
     if (!list || !holder || !TakesFocusByPointer() ||
         platform::GetTopLevel(holder->hwnd_) != platform::GetTopLevel(hwnd_) || IsEdit(holder->focus_) ||
         list->IsChild(holder->focus_))
         return;
     TakeFocusByPointer();
-    list->SetFocus();
+    if (list) // whoever loses the focus may take it away
+        list->SetFocus();
 }
 
 bool Window::IsKeyOfFocus(WPARAM key) const

@@ -163,6 +163,27 @@ TEST_CASE("the window manager keeps a window's limits, and its own maximising an
     CHECK_FALSE(other.HasState(window, "_NET_WM_STATE_MAXIMIZED_VERT"));
 }
 
+TEST_CASE("in full screen a window is as large as the screen, whoever wants that and whatever its limits are")
+{
+    desktop::OtherProgram other;
+    TestWindow window({100, 100, 400, 300}, Blue);
+    window.handler = [&](UINT message, WPARAM, LPARAM lParam, LRESULT&) {
+        if (message == WM_GETMINMAXINFO)
+            reinterpret_cast<MINMAXINFO*>(lParam)->ptMaxTrackSize = {500, 400};
+        return false;
+    };
+    window.Show();
+    const RECT screen = MonitorFromWindow(window).area;
+    for (const bool by_manager : {false, true})
+        for (const bool full_screen : {true, false}) {
+            CAPTURE(by_manager);
+            CAPTURE(full_screen);
+            desktop::RunFor(300); // a step of its own
+            by_manager ? other.SetFullScreen(window, full_screen) : SetFullScreen(window, full_screen);
+            CHECK(HasSize(window, full_screen ? SIZE{screen.right, screen.bottom} : SIZE{300, 200}));
+        }
+}
+
 TEST_CASE("a window that stays on top hides no other program while it is in full screen")
 {
     desktop::OtherProgram other;

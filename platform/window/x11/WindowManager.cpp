@@ -96,8 +96,10 @@ void FollowState(const Record& record, const ManagerState& state)
         record->normal = record->manager.normal_before; // the new size came before the reason for it
     if (state.maximized != before.maximized)
         record->style = state.maximized ? record->style | WS_MAXIMIZE : record->style & ~WS_MAXIMIZE;
-    if (state.full_screen != before.full_screen)
+    if (state.full_screen != before.full_screen) {
         record->full_screen = state.full_screen;
+        PublishLimits(record); // a small window's don't hold for the whole screen
+    }
     if (state.above != before.above)
         record->extended_style = (record->extended_style & ~WS_EX_TOPMOST) | (state.above ? WS_EX_TOPMOST : 0);
 

@@ -147,10 +147,9 @@ std::uint16_t GetDesktopLanguage()
 
 std::wstring ChooseLanguageCode(const std::string& chosen, std::uint16_t desktop_language)
 {
-    if (!chosen.empty())
-        return utility::string::s2ws(chosen);
     const auto table = GetLanguageTable();
-    const auto found = std::ranges::find(table, desktop_language, &Language::langid);
+    const auto found = chosen.empty() ? std::ranges::find(table, desktop_language, &Language::langid)
+                                      : std::ranges::find(table, utility::string::s2ws(chosen), &Language::code);
     return found == table.end() ? kDefaultLanguageCode : found->code;
 }
 

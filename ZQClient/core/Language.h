@@ -41,7 +41,7 @@ std::vector<Language> GetLanguagesToChoose();
 // The language of the desktop; 0 when it is none that the table could have.
 std::uint16_t GetDesktopLanguage();
 
-// The code to run in: the viewer's choice if there is one, known or not, else the desktop's language, else English.
+// The code to run in: the viewer's choice if there is one, else the desktop's language. English where we have no texts.
 std::wstring ChooseLanguageCode(const std::string& chosen, std::uint16_t desktop_language);
 
 // Gives the toolkit the face and the direction of a language, before it starts.

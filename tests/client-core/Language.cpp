@@ -16,7 +16,7 @@ TEST_CASE("The desktop's language decides when the viewer has not")
         const char* code;
     } cases[] = {
         {"", 0x0804, "zh_CN"}, {"", 0x0C04, "en"},   {"", 0x1000, "en"},   {"", 0x0401, "ar"},
-        {"", 0, "en"},         {"fr", 0x0804, "fr"}, {"de", 0x0804, "de"},
+        {"", 0, "en"},         {"fr", 0x0804, "fr"}, {"de", 0x0804, "en"},
     };
     for (const auto& row : cases) {
         CAPTURE(row.code);

@@ -48,6 +48,7 @@ TEST_CASE("The newest messages drop down, and all of them come page by page")
     AnswerWith(viewer, {Message(1, "May", lines), Message(2, "April", "b"), Message(1 + (1ULL << 32), "May", "c")},
                false);
     viewer.service.Spoil(R"({"path": "/user/message", "times": 1, "part": 0})");
+    AnswerWith(viewer, {}, false);
     AnswerWith(viewer, {Message(3, "March", "d"), Message(4, "March", "")}, false);
     AnswerWith(viewer, {}, true);
     REQUIRE(viewer.Click("more"));
@@ -63,14 +64,14 @@ TEST_CASE("The newest messages drop down, and all of them come page by page")
     CHECK(e2e::WaitUntil(
         [&] { return viewer.screen.Wheel(MiddleOf(window), -1), !window.FindAll("messages_end").empty(); }, kPatience));
     CHECK(holds("messages", 4));
-    // The page that did not come was asked for again.
+    // The page that did not come was asked for again, and what lies behind the empty one has come.
     std::string pages;
     const boost::json::value requests = boost::json::parse(viewer.service.Control("requests?path=/user/message"));
     for (const boost::json::value& request : requests.as_array()) {
         const std::string text = serialize(request.at("query"));
         pages += text.at(text.find("page=") + 5);
     }
-    CHECK(pages.ends_with("1223"));
+    CHECK(pages.ends_with("12234"));
 
     viewer.screen.Key("Escape");
     CHECK(e2e::WaitUntil([&] { return !viewer.reader.Find("messages", 0); }, kPatience));

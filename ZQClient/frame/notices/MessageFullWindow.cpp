@@ -40,15 +40,14 @@ void CMessageFullWindow::LoadNextPage()
 
 void CMessageFullWindow::LoadUserMessages(const login::UserMessagePage& page)
 {
-    if (page.results.empty()) { // an empty page that is not the last one is asked for again
-        pages_.has_more = !page.isEnd;
-        if (page.isEnd && pages_.count > 0)
-            Append(L"messages_end");
-        return;
-    }
     const auto before = static_cast<std::ptrdiff_t>(pages_.entries.size());
     pages_.Add(page.results,
                [](const login::UserMessage& message) { return std::pair(message.id, message.createTime); });
+    if (page.results.empty() && page.isEnd) { // more may lie behind one that is only empty
+        pages_.has_more = false;
+        if (before > 0)
+            Append(L"messages_end");
+    }
     const std::vector<CMessageList::Messages> groups =
         CMessageList::GroupByDate({pages_.entries.begin() + before, pages_.entries.end()});
     for (const CMessageList::Messages& group : groups) {

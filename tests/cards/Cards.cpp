@@ -26,6 +26,9 @@
 #include "ZQClient/ui/windows/WindowTools.h"
 #include "tests/cards/CardPage.h"
 #include "uikit/controls/ListBox.h"
+#include "uikit/core/LangStrings.h"
+#include "utility/FileSystem.h"
+#include "utility/String.h"
 
 namespace {
 
@@ -259,6 +262,29 @@ TEST_CASE("On a screen 800 pixels wide a card shows each of its lines whole")
         const int end = coming->FindSubControl(L"album_bk")->GetPos().bottom - 16;
         CHECK(coming->FindSubControl(L"up_time_box")->GetPos().bottom <= end);
         CHECK(coming->FindSubControl(L"desc")->GetPos().bottom <= coming->FindSubControl(L"up_time_box")->GetPos().top);
+    });
+}
+
+TEST_CASE("The narrowest poster has room for the number of episodes in every language")
+{
+    CardPage::Run([](CardPage& page) {
+        const std::filesystem::path texts = utility::fs::FileSystem::GetCurrentProcessDirectory() + L"resources/lang";
+        const auto speak = [&](const std::filesystem::path& language) {
+            REQUIRE(ui::LangStrings::Instance()->LoadFromFile((texts / language / "gdstrings.ini").wstring()));
+        };
+        auto* card = AddTo<CAlbumBox>(page.list);
+        card->SetItemSize({113, 179});
+        for (const auto& language : std::filesystem::directory_iterator(texts)) {
+            speak(language.path().filename());
+            for (const int status : {1, 2}) {
+                card->SetAlbumData({.category = 1, .resourceStatus = status, .resourceNum = 120});
+                page.Layout();
+                const auto* episodes = card->FindSubControl<ui::Label>(L"episodes");
+                CAPTURE(utility::string::ws2s(episodes->GetText()));
+                CHECK(episodes->GetPos().right <= card->FindSubControl(L"poster")->GetPos().right);
+            }
+        }
+        speak("en");
     });
 }
 

@@ -174,8 +174,8 @@ TEST_CASE("Half a second after something has moved clicks count again, but not t
             screen.PressAgain();
             screen.Release();
         };
-        press_after(400);
-        press_after(150);
+        press_after(330);
+        press_after(220);
         desktop::RunFor(300);
         CHECK(clicks == 0); // one half of a double click came too early, and the other is none
         press_after(0);

@@ -4,7 +4,7 @@
 
 using namespace std::chrono_literals;
 
-TEST_CASE("What fails is tried quickly at first and hardly ever in a long night, and comes back soon after any outage")
+TEST_CASE("What fails is tried quickly at first and seldom in a long night, and comes back soon after any outage")
 {
     GrowingPause pause(400ms, 5s);
     for (const auto next : {400ms, 800ms, 1600ms, 3200ms, 5000ms, 5000ms})
@@ -13,10 +13,10 @@ TEST_CASE("What fails is tried quickly at first and hardly ever in a long night,
     int tries = 0;
     for (GrowingPause::Time failed = 16s; failed < 10h; ++tries) {
         const GrowingPause::Time next = pause.Next();
-        CHECK(next <= std::max<GrowingPause::Time>(5s, failed / 10 + 1s));
+        CHECK(next <= std::clamp<GrowingPause::Time>(failed / 10 + 1s, 5s, 15s));
         failed += next;
     }
-    CHECK(tries < 10 * 60 + 60);
+    CHECK(tries < 10 * 60 * 4 + 60);
 
     pause.Reset();
     for (const auto next : {400ms, 800ms, 1600ms, 3200ms, 5000ms, 5000ms})

@@ -38,6 +38,7 @@ constexpr std::array<Row, kThreadCount> kThreads{{
     {"ZQClient_PINGBACK"},
     {"ZQClient_DEFAULT"},
     {"ZQClient_DOWNLOAD_DISK"},
+    {"ZQClient_NET_ORDERS"},
 }};
 
 } // namespace

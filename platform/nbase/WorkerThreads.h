@@ -34,8 +34,9 @@ enum ThreadId : int {
     PINGBACK = 20,
     DEFAULT = 21,
     DOWNLOAD_DISK = 22, // the folder of the downloads may sleep for long: nothing else waits behind it
+    NET_ORDERS = 23,    // whoever has paid waits behind nothing else, and no page behind them
 };
-inline constexpr int kThreadCount = 23;
+inline constexpr int kThreadCount = 24;
 
 // "ZQClient_" and the name of the id.
 const char* GetThreadName(ThreadId id);

@@ -490,6 +490,18 @@ TEST_CASE("a click does not wait for what comes by itself")
     road.ClearWeather();
 }
 
+TEST_CASE("who has paid does not wait for what comes by itself")
+{
+    const Road& road = Road::Get();
+    road.ClearWeather();
+    road.Weather(R"({"path":"/cms/pc/search/hot*","delay":2000})");
+    Road::OnUi([] { Center::GetInstance().RequestHotSearch("", {}); });
+    const auto paid = std::chrono::steady_clock::now();
+    Road::Answer([](Center& ask, Callback then) { ask.RequestVipDeliverStatus("", "VO1", then); });
+    CHECK(std::chrono::steady_clock::now() - paid < std::chrono::seconds(2));
+    road.ClearWeather();
+}
+
 // Last: the client never stops quitting.
 TEST_CASE("a client that quits asks nothing more and hears nothing more")
 {

@@ -103,7 +103,7 @@ constexpr Endpoint kVipGoodsList{Get, "/commodity/pc/market/vip/goods/list"};
 constexpr Endpoint kPayChannelList{Get, "/order/h5/pay_channel/list"};
 constexpr Endpoint kPreferentialLogAck{Post, "/commodity/pc/preferentialLog/ack"};
 constexpr Endpoint kVipPrePay{Post, "/order/h5/vip/aggregation/prePay"};
-constexpr Endpoint kVipDeliverStatus{Get, "/order/h5/vip/user/deliverStatus", kUnawaited};
+constexpr Endpoint kVipDeliverStatus{Get, "/order/h5/vip/user/deliverStatus", NET_ORDERS};
 constexpr Endpoint kSubmitVipCode{Post, "/user/pc/vipcode/submitVipCode"};
 constexpr Endpoint kSubscribeGoods{Get, "/order/h5/vip/user/subscribe_goods"};
 constexpr Endpoint kCancelSubscription{Post, "/order/h5/vip/subscription/cancel"};

@@ -33,6 +33,29 @@ TEST_CASE("Downloads that are looked at before the line is there go on by themse
     CHECK_FALSE(viewer.reader.Find("failure", 0));
 }
 
+TEST_CASE("Who comes back after weeks, while the service can't tell who they are, stays signed in")
+{
+    Viewer viewer;
+    SignIn(viewer);
+    AskDatabase(
+        "UPDATE user_info SET NAME = 'Mira', ACCOUNT = 'mira@example.org', TIMESTAMP = DATETIME('now', '-20 days')");
+    viewer.service.Spoil(R"([{"path": "/auth/pc/refreshToken", "code": "B0001"},
+                             {"path": "/auth/pc/userInfo", "code": "B0001"}])");
+    {
+        Client client;
+        WaitForFirstPage(viewer);
+        Use(viewer, "main_login_btn");
+        REQUIRE(Comes(viewer, "login_btn"));
+        viewer.screen.Key("Escape");
+        REQUIRE(Goes(viewer, "login_btn"));
+    }
+    viewer.service.Clear("weather");
+    viewer.service.Spoil(R"({"path": "/auth/pc/userInfo", "times": 1, "data": null})");
+    Client client;
+    WaitForFirstPage(viewer);
+    CHECK(GetsSignedIn(viewer));
+}
+
 TEST_CASE("A service that can't tell who the viewer is gets fewer questions the longer that lasts")
 {
     constexpr const char* profile = "/auth/pc/userInfo";

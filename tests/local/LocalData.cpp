@@ -202,6 +202,11 @@ TEST_CASE("the user saved last is the one of the next start")
     CHECK(found.account == kQuotes);
     CHECK(found.userVipInfo.expireTime == 1700000000000);
     CHECK(found.vipLocalDiscountInfo.MDNT.tm_mon == 11);
+    // Whoever is not offered the quick sign-in any more has not come back with that.
+    Sql(file, "UPDATE user_info SET TIMESTAMP=DATETIME('now','-20 days')");
+    CHECK(data.ResetUserToken(user.userId, {}));
+    REQUIRE(data.LoadUser(found));
+    CHECK(found.userId == 0);
 
     login::VipRechargeContinueInfo recharge;
     login::VipLocalDiscountInfoStruct discount;

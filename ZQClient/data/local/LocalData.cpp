@@ -103,7 +103,8 @@ bool CLocalData::ResetUserToken(std::uint64_t user_id, const std::string& token)
 {
     return database_->Run("ResetUserToken", "insert local user info failed, ", [&](soci::session& session) {
         const std::string id = std::to_string(user_id);
-        session << "UPDATE user_info SET TOKEN=:TOKEN, TIMESTAMP=" << kNewest << " WHERE UID=:UID", use(token), use(id);
+        const std::string time = token.empty() ? "TIMESTAMP" : kNewest; // who has signed out is not here again
+        session << "UPDATE user_info SET TOKEN=:TOKEN, TIMESTAMP=" << time << " WHERE UID=:UID", use(token), use(id);
         return true;
     });
 }

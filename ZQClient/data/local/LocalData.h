@@ -32,7 +32,7 @@ public:
     bool LoadUser(std::uint64_t user_id, login::SavedUserInfo& user);
     bool LoadQuickLoginUser(login::SavedUserInfo& user); // the last one who was signed in
     bool SaveUser(const login::SavedUserInfo& user);
-    bool ResetUserToken(std::uint64_t user_id, const std::string& token); // counts as a save
+    bool ResetUserToken(std::uint64_t user_id, const std::string& token); // a new one counts as a save
     // Both are true, and change nothing, for an unknown user.
     bool QueryUserInfo(std::uint64_t user_id, login::VipRechargeContinueInfo& recharge,
                        login::VipLocalDiscountInfoStruct& discount);

@@ -9,6 +9,7 @@
 #include "ZQClient/core/EventBus.h"
 #include "ZQClient/core/LoginInterface.h"
 #include "ZQClient/core/MainInterface.h"
+#include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/env/EnvManager.h"
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/data/http/PictureLoader.h"
@@ -199,7 +200,8 @@ bool CLoginWindow::InitQuickLoginPage()
     std::tm saved = last_user_.timestamp;
     saved.tm_isdst = -1;
     if (std::difftime(std::time(nullptr), std::mktime(&saved)) > kQuickLoginLasts) {
-        CLocalData::GetInstance().ResetUserToken(last_user_.userId, {});
+        if (!IsViewerUnknown()) // theirs may still be good
+            CLocalData::GetInstance().ResetUserToken(last_user_.userId, {});
         return false;
     }
 

@@ -240,7 +240,10 @@ void CMainFrameLoginAndVip::RequestUserInfo(const std::string& token, std::uint6
     question_.Cancel();
     const auto ask_again = question_.ToWeakCallback([=, this] { RequestUserInfo(token, until, then); });
     CDataCenter::GetInstance().RequestUserInfo(token, question_.ToWeakCallback([=, this](const std::string& answer) {
-        const bool is_missing = data::WorthOf(answer) == data::Worth::Missing;
+        const data::Worth worth = data::WorthOf(answer);
+        const bool is_missing =
+            worth == data::Worth::Missing ||
+            (worth == data::Worth::Good && login::login_parser::ParsePersonalInfo(answer).userId == 0);
         if (const std::uint64_t now = GetAwakeTimeInMS(); is_missing && now < until)
             return nbase::PostDelayedTaskToThread(
                 uthread::UI, ask_again, std::min(before_next_try_.Next(), std::chrono::milliseconds(until - now)));

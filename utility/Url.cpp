@@ -1,5 +1,6 @@
 #include "utility/Url.h"
 
+#include <cstring>
 #include <string_view>
 
 namespace utility::url {
@@ -53,6 +54,11 @@ std::string ParseZQSPJump(const std::string& link, Params& params)
         begin = end + 1;
     }
     return mark < target ? "" : link.substr(target, mark - target);
+}
+
+std::string ServerOf(const std::string& url)
+{
+    return url.substr(0, url.find('/', std::strlen("https://")));
 }
 
 } // namespace utility::url

@@ -18,4 +18,7 @@ std::string ExtractSignSource(const std::string& url, const std::string& method,
 // The target of a jump link "zqspjump://target?a=1"; its parameters are added to the map.
 std::string ParseZQSPJump(const std::string& link, Params& params);
 
+// "https://host:port", as it stands in an address.
+std::string ServerOf(const std::string& url);
+
 } // namespace utility::url

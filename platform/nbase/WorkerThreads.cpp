@@ -39,6 +39,7 @@ constexpr std::array<Row, kThreadCount> kThreads{{
     {"ZQClient_DEFAULT"},
     {"ZQClient_DOWNLOAD_DISK"},
     {"ZQClient_NET_ORDERS"},
+    {"ZQClient_POSTER_IMAGE_ASIDE"},
 }};
 
 } // namespace

@@ -33,10 +33,11 @@ enum ThreadId : int {
     LOG = 19,
     PINGBACK = 20,
     DEFAULT = 21,
-    DOWNLOAD_DISK = 22, // the folder of the downloads may sleep for long: nothing else waits behind it
-    NET_ORDERS = 23,    // whoever has paid waits behind nothing else, and no page behind them
+    DOWNLOAD_DISK = 22,      // the folder of the downloads may sleep for long: nothing else waits behind it
+    NET_ORDERS = 23,         // whoever has paid waits behind nothing else, and no page behind them
+    POSTER_IMAGE_ASIDE = 24, // for pictures that may keep it in vain
 };
-inline constexpr int kThreadCount = 24;
+inline constexpr int kThreadCount = 25;
 
 // "ZQClient_" and the name of the id.
 const char* GetThreadName(ThreadId id);

@@ -1,7 +1,9 @@
 #include "ZQClient/data/http/DataCenterDownLoad.h"
 
+#include <algorithm>
+#include <array>
 #include <atomic>
-#include <cstring>
+#include <memory>
 
 #include <glog/logging.h>
 
@@ -12,6 +14,7 @@
 #include "utility/Log.h"
 #include "utility/String.h"
 #include "utility/Time.h"
+#include "utility/Url.h"
 
 namespace {
 
@@ -19,11 +22,13 @@ using namespace utility::net;
 
 constexpr std::int64_t kMostBytes = 20 * 1024 * 1024; // no picture and no subtitle has more
 
-// One of three neighbouring threads, each in its turn.
+std::array<std::atomic<int>, uthread::kThreadCount> under_way; // on each thread
+
+// Of three neighbouring threads the one with the least to do: another may be kept by a server that never answers.
 uthread::ThreadId NextOf(uthread::ThreadId first)
 {
-    static std::atomic<unsigned> turn = 0;
-    return static_cast<uthread::ThreadId>(first + turn++ % 3);
+    const auto begin = under_way.begin() + first;
+    return static_cast<uthread::ThreadId>(std::min_element(begin, begin + 3) - under_way.begin());
 }
 
 // No callback means to go on; one whose owner is gone, to stop.
@@ -75,9 +80,9 @@ void CDataCenterDownLoad::DownloadVideoFile(const std::string& url, const std::w
 }
 
 void CDataCenterDownLoad::DownloadPosterImage(const std::string& url, const std::wstring& path,
-                                              PictureDownloadCallback callback)
+                                              PictureDownloadCallback callback, bool aside)
 {
-    DownloadWhole(NextOf(uthread::POSTER_IMAGE_1),
+    DownloadWhole(aside ? uthread::POSTER_IMAGE_ASIDE : NextOf(uthread::POSTER_IMAGE_1),
                   {"DownloadPosterImageOnPoster download poster image", url, url, path, 1, true}, std::move(callback));
 }
 
@@ -103,7 +108,9 @@ void CDataCenterDownLoad::DownloadSubtitle(const std::string& url, const std::st
 
 void CDataCenterDownLoad::DownloadWhole(uthread::ThreadId thread, WholeFile file, PictureDownloadCallback callback)
 {
-    PostUnlessQuitting(thread, [this, file = std::move(file), callback = std::move(callback)] {
+    ++under_way[thread];
+    const std::shared_ptr<void> end(nullptr, [thread](void*) { --under_way[thread]; });
+    PostUnlessQuitting(thread, [this, end, file = std::move(file), callback = std::move(callback)] {
         if (nbase::IsExpired(callback))
             return;
         const std::uint64_t start = utility::time::GetTickCountInMS();
@@ -116,7 +123,7 @@ void CDataCenterDownLoad::DownloadWhole(uthread::ThreadId thread, WholeFile file
         bool ok = file.never_changes && utility::fs::FileSystem::path_file_exists(file.path);
         for (int attempt = 0; !ok && attempt < file.attempts && !GetAppGlobalState().quitting; ++attempt)
             ok = DownloadWholeFile(client, EscapeUrlSpaces(file.url), file.path, {}, {kMostBytes, is_good});
-        const std::string server = file.url.substr(0, file.url.find('/', std::strlen("https://")));
+        const std::string server = utility::url::ServerOf(file.url);
         const std::string outcome =
             utility::log::Outcome(file.url, start, ok ? std::string() : DownloadFailure(), server);
         LOG_IF(INFO, !outcome.empty()) << "CDataCenterDownLoad::" << file.name << ' ' << outcome;

@@ -33,8 +33,9 @@ public:
                            utility::net::DownloadCallback callback, const std::string& referrer = {},
                            const std::string& tag = {});
 
-    // Nothing is fetched once the owner of a weak callback is gone.
-    void DownloadPosterImage(const std::string& url, const std::wstring& path, PictureDownloadCallback callback);
+    // Nothing is fetched once the owner of a weak callback is gone. One that may keep its thread in vain goes aside.
+    void DownloadPosterImage(const std::string& url, const std::wstring& path, PictureDownloadCallback callback,
+                             bool aside = false);
     void DownloadFileWithID(const std::string& url, const std::string& id, const std::wstring& path,
                             PictureDownloadCallback callback);
     // Tried three times, beside the other subtitles of the film. What is there already is not fetched.

@@ -13,6 +13,7 @@
 #include "utility/FileSystem.h"
 #include "utility/String.h"
 #include "utility/Time.h"
+#include "utility/Url.h"
 
 using namespace std::chrono_literals;
 
@@ -26,6 +27,8 @@ constexpr int kTriesOfRefused = 2;
 constexpr auto kBeforeNextPictureTry = 100ms;
 constexpr std::uint64_t kRest = 30'000;   // milliseconds
 constexpr std::uint64_t kSlowTry = 2'500; // no other follows it at once: that would hold up the others
+constexpr std::uint64_t kShortestPause = 1000;
+constexpr std::uint64_t kLongestPause = 15'000;
 
 void ReportFailure(const std::string& url)
 {
@@ -141,33 +144,59 @@ bool PictureLoader::IsResting(const std::wstring& path) const
     return rest != resting_.end() && utility::time::GetTickCountInMS() < rest->second;
 }
 
+// A server that never answers keeps a thread for ten seconds with each picture. So those that have done it, and those
+// of a server that has brought none yet while others have, go aside: one at a time, on a thread of their own.
+bool PictureLoader::GoesAside(const std::wstring& path) const
+{
+    const auto missing = missing_.find(path);
+    const bool was_slow = missing != missing_.end() && missing->second;
+    return was_slow || (!servers_.empty() && !servers_.contains(utility::url::ServerOf(wanted_.at(path).url)));
+}
+
+bool PictureLoader::MustWait(const std::wstring& path) const
+{
+    return GoesAside(path) ? fetching_aside_ > 0 : fetching_ >= kAtOnce;
+}
+
 void PictureLoader::FetchNext()
 {
     std::erase_if(
         queue_, [this](const std::wstring& path) { return wanted_.at(path).IsForgotten() && wanted_.erase(path) > 0; });
-    while (fetching_ < kAtOnce && !queue_.empty()) {
-        const auto next =
-            std::ranges::min_element(queue_, {}, [this](const auto& path) { return wanted_.at(path).GetDistance(); });
+    while (!queue_.empty()) {
+        const auto next = std::ranges::min_element(queue_, {}, [this](const auto& path) {
+            return MustWait(path) ? std::numeric_limits<int>::max() : wanted_.at(path).GetDistance();
+        });
         const std::wstring path = *next;
+        if (MustWait(path))
+            return;
         queue_.erase(next);
         Picture& picture = wanted_.at(path);
         picture.try_began = utility::time::GetTickCountInMS();
-        ++fetching_;
+        picture.is_aside = GoesAside(path);
+        ++(picture.is_aside ? fetching_aside_ : fetching_);
         CDataCenter::GetInstance().DownloadPosterImage(
-            picture.url, path, [this, path](bool ok, std::int64_t size, const auto&, const auto&) {
+            picture.url, path,
+            [this, path](bool ok, std::int64_t size, const auto&, const auto&) {
                 OnFetched(path, ok, !ok && size > 0);
-            });
+            },
+            picture.is_aside);
     }
 }
 
 void PictureLoader::OnFetched(const std::wstring& path, bool ok, bool was_refused)
 {
-    --fetching_;
     Picture& picture = wanted_.at(path);
-    if (!ok && missing_.insert(path).second)
-        ReportFailure(picture.url);
-    const bool is_back = ok && std::exchange(is_cut_off_, false);
+    --(picture.is_aside ? fetching_aside_ : fetching_);
+    if (ok)
+        servers_.insert(utility::url::ServerOf(picture.url));
     const bool was_slow = utility::time::GetTickCountInMS() - picture.try_began > kSlowTry;
+    if (!ok && missing_.insert_or_assign(path, was_slow).second) {
+        ReportFailure(picture.url);
+        // The viewer waits for this one, however long others have been missing.
+        between_probes_.Reset();
+        next_probe_ = std::min(next_probe_, utility::time::GetTickCountInMS() + kShortestPause);
+    }
+    const bool is_back = ok && std::exchange(is_cut_off_, false);
     if (ok || was_slow || ++picture.failures >= (was_refused ? kTriesOfRefused : kTries)) {
         if (was_refused)
             Rest(path);
@@ -199,11 +228,12 @@ void PictureLoader::Finish(const std::wstring& path, bool ok)
         wish.callback(ok);
 }
 
-void PictureLoader::TryLater(std::function<void()> ask, std::chrono::milliseconds missing)
+void PictureLoader::TryLater(std::function<void()> ask, int times_missed)
 {
-    // Where none comes it is not this one's fault: it need not wait any longer than the others when they do.
-    const auto pause = std::clamp<std::chrono::milliseconds>(is_cut_off_ ? 0s : missing, 1s, 60s);
-    late_.push_back({std::move(ask), utility::time::GetTickCountInMS() + pause.count()});
+    const std::uint64_t pause = std::min(kShortestPause << std::min(times_missed, 10), kLongestPause);
+    // What the viewer has come to now is not behind what has long been missing.
+    const auto place = std::ranges::lower_bound(late_, times_missed, {}, &LateTry::times_missed);
+    late_.insert(place, {std::move(ask), times_missed, utility::time::GetTickCountInMS() + pause});
     ScheduleLate();
 }
 

@@ -37,9 +37,10 @@ public:
     void Replace(const std::wstring& path, Callback callback);
     // What came was no picture: for a while it is refused at once.
     bool IsResting(const std::wstring& path) const;
-    // Calls when it is time to ask again for a picture that has been missing for so long. While none at all comes from
-    // the network, one is tried for all that are missing, ever less; once it comes, the others are asked for at once.
-    void TryLater(std::function<void()> ask, std::chrono::milliseconds missing);
+    // Calls when it is time to ask again for a picture that did not come; so often it has been missing before. While
+    // none at all comes from the network, one is tried for all that are missing, the newest first and ever less; once
+    // it comes, the others are asked for at once.
+    void TryLater(std::function<void()> ask, int times_missed);
 
 private:
     struct Wish {
@@ -52,6 +53,7 @@ private:
         std::vector<Wish> waiting;
         int failures = 0;
         std::uint64_t try_began = 0;
+        bool is_aside = false; // while it is fetched
 
         bool IsForgotten() const;
         int GetDistance() const;
@@ -64,10 +66,13 @@ private:
 
     struct LateTry {
         std::function<void()> ask;
+        int times_missed = 0;
         std::uint64_t due = 0;
     };
 
     void LookFor(const std::wstring& path);
+    bool GoesAside(const std::wstring& path) const;
+    bool MustWait(const std::wstring& path) const;
     void FetchNext();
     void OnFetched(const std::wstring& path, bool ok, bool was_refused);
     void Finish(const std::wstring& path, bool ok);
@@ -79,10 +84,12 @@ private:
     std::map<std::wstring, Source> sources_;
     std::deque<std::wstring> queue_;
     int fetching_ = 0;
+    int fetching_aside_ = 0;
+    std::set<std::string> servers_;                 // that have brought some
     std::map<std::wstring, std::uint64_t> resting_; // until when
-    std::set<std::wstring> missing_;                // those that have failed, until they come
+    std::map<std::wstring, bool> missing_;          // those that have failed, until they come: whether it took long
 
-    std::vector<LateTry> late_; // who has waited longest first
+    std::vector<LateTry> late_; // who has been missed least often first, then the newest
     nbase::WeakCallbackFlag next_late_;
     bool is_cut_off_ = false; // none has come since one failed
     std::uint64_t next_probe_ = 0;

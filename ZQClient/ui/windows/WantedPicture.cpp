@@ -1,9 +1,5 @@
 #include "ZQClient/ui/windows/WantedPicture.h"
 
-#include <chrono>
-
-#include "utility/Time.h"
-
 void CWantedPicture::Load(const std::string& url, const std::wstring& path, ShowPicture show,
                           PictureLoader::Distance distance)
 {
@@ -14,16 +10,15 @@ void CWantedPicture::Load(const std::string& url, const std::wstring& path, Show
         return;
     path_ = path;
     distance_ = distance ? wish_.ToWeakCallback(std::move(distance)) : PictureLoader::Distance();
-    Ask(url, show, utility::time::GetTickCountInMS());
+    Ask(url, show, 0);
 }
 
-void CWantedPicture::Ask(const std::string& url, const ShowPicture& show, std::uint64_t first_asked)
+void CWantedPicture::Ask(const std::string& url, const ShowPicture& show, int times_missed)
 {
     const auto on_answer = [=, this](bool ok) {
         if (!ok && !GetPictureLoader().IsResting(path_)) {
-            const std::chrono::milliseconds missing(utility::time::GetTickCountInMS() - first_asked);
-            return GetPictureLoader().TryLater(wish_.ToWeakCallback([=, this] { Ask(url, show, first_asked); }),
-                                               missing);
+            const auto ask_again = [=, this] { Ask(url, show, times_missed + 1); };
+            return GetPictureLoader().TryLater(wish_.ToWeakCallback(ask_again), times_missed);
         }
         const std::wstring path = std::exchange(path_, {});
         if (ok)

@@ -19,7 +19,7 @@ public:
     void Forget();
 
 private:
-    void Ask(const std::string& url, const ShowPicture& show, std::uint64_t first_asked);
+    void Ask(const std::string& url, const ShowPicture& show, int times_missed);
 
     std::wstring path_; // empty while none is on its way
     PictureLoader::Distance distance_;

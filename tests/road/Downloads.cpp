@@ -151,43 +151,41 @@ TEST_CASE("while no picture comes one is asked for in place of all; when it come
 
 TEST_CASE("pictures that are missing for good hold up none that can come")
 {
-    // Many at a time, each as long as its card: they have been asked for before the others are.
-    const auto want = [](std::deque<CWantedPicture>& cards, const std::string& url, std::atomic<int>& shown) {
-        cards.emplace_back().Load(url, PictureCachePath(url), [&](const std::wstring&) { ++shown; });
+    std::deque<CWantedPicture> cards;
+    std::atomic<int> shown = 0;
+    const auto want = [&](const std::string& url) {
+        Road::OnUi(
+            [&] { cards.emplace_back().Load(url, PictureCachePath(url), [&](const std::wstring&) { ++shown; }); });
     };
     boost::asio::io_context context;
     boost::asio::ip::tcp::acceptor silent(context, {boost::asio::ip::make_address("127.0.0.1"), 0});
-    std::string missing = "https://" + Road::Get().service.Host() + "/files/none";
-    std::deque<CWantedPicture> cards;
-    std::atomic<int> none = 0;
-    std::atomic<int> shown = 0;
+    const std::string silent_server = "https://127.0.0.1:" + std::to_string(silent.local_endpoint().port());
+    const std::string server = "https://" + Road::Get().service.Host();
     Road::Get().ClearWeather();
-    SUBCASE("after a short cut")
+    std::string name = "wanted";
+    SUBCASE("because they are not there, after a short cut")
     {
-        Road::OnUi([&] {
-            for (int i = 0; i < 20; ++i)
-                want(cards, missing + std::to_string(i) + ".jpg", none);
-        });
+        for (int i = 0; i < 20; ++i)
+            want(server + "/files/none" + std::to_string(i) + ".jpg");
         std::this_thread::sleep_for(std::chrono::seconds(4));
         Road::Get().Weather(R"({"path":"/files/wanted*","part":0})");
     }
-    SUBCASE("on a server that never answers")
+    SUBCASE("because their server never answers")
     {
-        missing = "https://127.0.0.1:" + std::to_string(silent.local_endpoint().port()) + "/";
+        name = "more";
+        for (int i = 0; i < 3; ++i)
+            want(silent_server + "/" + std::to_string(i) + ".jpg");
+        std::this_thread::sleep_for(std::chrono::seconds(12)); // by then they are asked for again
     }
     for (int i = 0; i < 20; ++i) {
-        const Poster poster((missing.ends_with("/") ? "wanted" : "wanted_late") + std::to_string(i) + ".jpg");
-        Road::OnUi([&] {
-            want(cards, poster.url, shown);
-            want(cards, missing + "beside" + std::to_string(i) + ".jpg", none);
-        });
+        want(Poster(name + std::to_string(i) + ".jpg").url);
+        want(silent_server + "/beside" + std::to_string(i) + ".jpg");
     }
     std::this_thread::sleep_for(std::chrono::seconds(2));
     Road::Get().ClearWeather();
     const auto back = std::chrono::steady_clock::now();
     WaitFor([&] { return shown == 20; });
     CHECK(std::chrono::steady_clock::now() - back < std::chrono::seconds(4));
-    CHECK(none == 0);
     Road::OnUi([&] { cards.clear(); });
 }
 

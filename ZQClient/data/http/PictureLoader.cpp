@@ -148,9 +148,8 @@ bool PictureLoader::IsResting(const std::wstring& path) const
 // of a server that has brought none yet while others have, go aside: one at a time, on a thread of their own.
 bool PictureLoader::GoesAside(const std::wstring& path) const
 {
-    const auto missing = missing_.find(path);
-    const bool was_slow = missing != missing_.end() && missing->second;
-    return was_slow || (!servers_.empty() && !servers_.contains(utility::url::ServerOf(wanted_.at(path).url)));
+    return silent_.contains(path) ||
+           (!servers_.empty() && !servers_.contains(utility::url::ServerOf(wanted_.at(path).url)));
 }
 
 bool PictureLoader::MustWait(const std::wstring& path) const
@@ -163,9 +162,8 @@ void PictureLoader::FetchNext()
     std::erase_if(
         queue_, [this](const std::wstring& path) { return wanted_.at(path).IsForgotten() && wanted_.erase(path) > 0; });
     while (!queue_.empty()) {
-        const auto next = std::ranges::min_element(queue_, {}, [this](const auto& path) {
-            return MustWait(path) ? std::numeric_limits<int>::max() : wanted_.at(path).GetDistance();
-        });
+        const auto next = std::ranges::min_element(
+            queue_, {}, [this](const auto& path) { return std::pair(MustWait(path), wanted_.at(path).GetDistance()); });
         const std::wstring path = *next;
         if (MustWait(path))
             return;
@@ -190,11 +188,14 @@ void PictureLoader::OnFetched(const std::wstring& path, bool ok, bool was_refuse
     if (ok)
         servers_.insert(utility::url::ServerOf(picture.url));
     const bool was_slow = utility::time::GetTickCountInMS() - picture.try_began > kSlowTry;
-    if (!ok && missing_.insert_or_assign(path, was_slow).second) {
+    if (!ok && was_slow)
+        silent_.insert(path);
+    if (ok && picture.is_aside)
+        silent_.clear(); // it may have been the line
+    if (!ok && missing_.insert(path).second) {
         ReportFailure(picture.url);
-        // The viewer waits for this one, however long others have been missing.
-        between_probes_.Reset();
-        next_probe_ = std::min(next_probe_, utility::time::GetTickCountInMS() + kShortestPause);
+        between_probes_.Reset(); // the viewer waits for this one, however long others have been missing
+        next_probe_ = 0;
     }
     const bool is_back = ok && std::exchange(is_cut_off_, false);
     if (ok || was_slow || ++picture.failures >= (was_refused ? kTriesOfRefused : kTries)) {
@@ -231,7 +232,6 @@ void PictureLoader::Finish(const std::wstring& path, bool ok)
 void PictureLoader::TryLater(std::function<void()> ask, int times_missed)
 {
     const std::uint64_t pause = std::min(kShortestPause << std::min(times_missed, 10), kLongestPause);
-    // What the viewer has come to now is not behind what has long been missing.
     const auto place = std::ranges::lower_bound(late_, times_missed, {}, &LateTry::times_missed);
     late_.insert(place, {std::move(ask), times_missed, utility::time::GetTickCountInMS() + pause});
     ScheduleLate();

@@ -37,7 +37,7 @@ public:
     void Replace(const std::wstring& path, Callback callback);
     // What came was no picture: for a while it is refused at once.
     bool IsResting(const std::wstring& path) const;
-    // Calls when it is time to ask again for a picture that did not come; so often it has been missing before. While
+    // Calls when it is time to ask again for a picture that did not come, and has been missed so often before. While
     // none at all comes from the network, one is tried for all that are missing, the newest first and ever less; once
     // it comes, the others are asked for at once.
     void TryLater(std::function<void()> ask, int times_missed);
@@ -87,7 +87,8 @@ private:
     int fetching_aside_ = 0;
     std::set<std::string> servers_;                 // that have brought some
     std::map<std::wstring, std::uint64_t> resting_; // until when
-    std::map<std::wstring, bool> missing_;          // those that have failed, until they come: whether it took long
+    std::set<std::wstring> missing_;                // those that have failed, until they come
+    std::set<std::wstring> silent_;                 // those that have kept their thread in vain
 
     std::vector<LateTry> late_; // who has been missed least often first, then the newest
     nbase::WeakCallbackFlag next_late_;

@@ -1,7 +1,7 @@
 #include <glog/logging.h>
 
 #include <chrono>
-#include <filesystem>
+#include <cstdlib>
 #include <iostream>
 #include <thread>
 
@@ -16,9 +16,10 @@
 #include "utility/FileSystem.h"
 #include "utility/LogFiles.h"
 #include "utility/String.h"
+#include "utility/System.h"
 
-// Tells the viewer of a crash: started without arguments after a dump was written, with --mode=FEEDBACK by a viewer who
-// wants to report something (--over=client in the main window), and with --mode=SILENCE by a second start that the
+// Tells the viewer of a crash: started without arguments by the program that crashed, with --mode=FEEDBACK by a viewer
+// who wants to report something (--over=client in the main window), and with --mode=SILENCE by a second start that the
 // running client does not answer. Without a display it says so to the terminal and the log only; so it does while the
 // client runs, which replaces a preview program that has crashed.
 
@@ -27,21 +28,6 @@ using utility::string::s2ws;
 using utility::string::ws2s;
 
 namespace {
-
-std::filesystem::path NewestDump()
-{
-    std::filesystem::path newest;
-    std::filesystem::file_time_type time = std::filesystem::file_time_type::min();
-    std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(ws2s(FileSystem::get_dump_dir()), error)) {
-        const auto written = entry.last_write_time(error);
-        if (error || entry.path().extension() != ".DMP" || written < time)
-            continue;
-        newest = entry.path();
-        time = written;
-    }
-    return std::filesystem::is_empty(newest, error) ? std::filesystem::path() : newest; // a full disk took nothing
-}
 
 void Tell(const std::string& text)
 {
@@ -109,7 +95,8 @@ int main(int count, char** arguments)
                                             : mode == "SILENCE" ? ReportWindow::Silence
                                                                 : ReportWindow::Crash;
     const bool crashed = occasion == ReportWindow::Crash;
-    const std::string dump = crashed ? NewestDump().string() : "";
+    const char* dump_left = std::getenv(utility::system::kDumpVariable);
+    const std::string dump = crashed && dump_left ? dump_left : "";
 
     if (crashed)
         Tell(dump.empty() ? "A program of the client has crashed and left no dump."

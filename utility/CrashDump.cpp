@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstdlib>
 #include <cstring>
 #include <ctime>
 #include <filesystem>
@@ -58,6 +59,8 @@ private:
     char text_[2048] = {};
     std::size_t size_ = 0;
 };
+
+FixedText dump_left; // VARIABLE=FILE, a part of our environment, which the report program gets
 
 // localtime can't be asked in a signal handler.
 FixedText DumpName(std::string_view tag)
@@ -145,6 +148,8 @@ void InstallCrashHandler()
     std::filesystem::create_directories(string::ws2s(fs::FileSystem::get_dump_dir()), ignored);
     DeleteOldDumps();
     PrepareDumpName();
+    dump_left = FixedText() << kDumpVariable << "=";
+    putenv(const_cast<char*>(dump_left.Get()));
 
     static const nbase::SignalStack of_this_thread; // the others have one from their start
     for (int signal : kCrashSignals) {
@@ -159,7 +164,9 @@ void InstallCrashHandler()
 
 int WriteDumpFile(int, siginfo_t* information, void* context)
 {
-    WriteCoreFile(DumpName("").Get(), information, *static_cast<const ucontext_t*>(context));
+    const FixedText name = DumpName("");
+    if (WriteCoreFile(name.Get(), information, *static_cast<const ucontext_t*>(context)))
+        dump_left << name.Get();
     StartReporter();
     return 1;
 }

@@ -33,6 +33,9 @@ int GetProcessHandleByName(const wchar_t* name);
 // first in main. The newest five dumps are kept; gdb opens them (gdb PROGRAM FILE.DMP).
 void InstallCrashHandler();
 
+// The variable that names the dump to the crash-report program; empty after a crash that left none.
+inline constexpr char kDumpVariable[] = "VEMO_DUMP";
+
 // The handler itself: writes the dump on the thread that crashed, starts the crash-report program and returns 1.
 int WriteDumpFile(int signal, siginfo_t* information, void* context);
 

@@ -1,10 +1,12 @@
 #include <doctest/doctest.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 
 #include "utility/FileSystem.h"
 #include "utility/String.h"
+#include "utility/System.h"
 
 using utility::fs::FileSystem;
 using utility::string::ws2s;
@@ -20,22 +22,20 @@ static std::string RunReport(const std::string& arguments)
     return text;
 }
 
-TEST_CASE("After a crash the newest dump is named, and the logs for a viewer who reports something")
+TEST_CASE("After a crash its own dump is named, if it left one, and the logs for a viewer who reports something")
 {
     const std::string dumps = ws2s(FileSystem::get_dump_dir());
     std::filesystem::create_directories(dumps);
     std::filesystem::create_directories(ws2s(FileSystem::get_log_dir()));
-    for (const wchar_t* name : {L"old.DMP", L"new.DMP", L"notes.txt"})
-        REQUIRE(FileSystem::save_local_string_file(FileSystem::get_dump_dir() + name, "x"));
-    const auto now = std::filesystem::file_time_type::clock::now();
-    std::filesystem::last_write_time(dumps + "old.DMP", now - std::chrono::hours(1));
+    REQUIRE(FileSystem::save_local_string_file(FileSystem::get_dump_dir() + L"another crash.DMP", "x"));
 
+    setenv(utility::system::kDumpVariable, (dumps + "new.DMP").c_str(), 1);
     CHECK(RunReport("").find(dumps + "new.DMP") != std::string::npos);
     const std::string feedback = RunReport("--mode=FEEDBACK");
     CHECK(feedback.find(ws2s(FileSystem::get_log_dir())) != std::string::npos);
     CHECK(feedback.find(".DMP") == std::string::npos);
 
-    REQUIRE(FileSystem::save_local_string_file(FileSystem::get_dump_dir() + L"full disk.DMP", ""));
+    setenv(utility::system::kDumpVariable, "", 1);
     CHECK(RunReport("").find("left no dump") != std::string::npos);
 
     // Both starts are in one log.

@@ -1,21 +1,18 @@
 #include <doctest/doctest.h>
 
 #include <cstdlib>
-#include <filesystem>
-#include <fstream>
 
 #include "tests/e2e/Viewer.h"
+#include "utility/System.h"
 
 TEST_CASE("After a crash a window says where the dump lies, until the viewer closes it")
 {
     e2e::Viewer viewer;
-    const std::filesystem::path dumps = std::filesystem::path(std::getenv("XDG_DATA_HOME")) / "vemo/DMP";
-    std::filesystem::create_directories(dumps);
-    std::ofstream(dumps / "today.DMP") << "dump";
+    setenv(utility::system::kDumpVariable, "/dumps/today.DMP", 1);
 
     e2e::Program report("Tindrel", {});
     const desktop::Element place = viewer.reader.Find("place", 10000);
-    CHECK(place.Text().find((dumps / "today.DMP").string()) != std::string::npos);
+    CHECK(place.Text().find("/dumps/today.DMP") != std::string::npos);
 
     e2e::Program newer("Tindrel", {});
     CHECK(report.WaitForEnd() == 0);

@@ -58,6 +58,14 @@ bool AppearsSoon(const std::string& file)
     return std::filesystem::exists(file);
 }
 
+std::string LineThatComes(const std::string& file)
+{
+    REQUIRE(AppearsSoon(file));
+    std::string line;
+    std::getline(std::ifstream(file), line);
+    return line;
+}
+
 void WriteProgram(const std::string& file, const std::string& script)
 {
     std::ofstream(file) << "#!/bin/sh\n" << script;
@@ -88,7 +96,9 @@ std::string CrashingProgram(const std::string& test_case)
     std::filesystem::create_directories(folder);
     std::filesystem::copy_file("/proc/self/exe", folder + "/program",
                                std::filesystem::copy_options::overwrite_existing);
-    WriteProgram(folder + "/Tindrel", "echo $# > '" + folder + "/started'");
+    std::filesystem::remove(folder + "/started");
+    WriteProgram(folder + "/Tindrel",
+                 "echo \"$#:$VEMO_DUMP\" > '" + folder + "/new'; mv '" + folder + "/new' '" + folder + "/started'");
     const std::string command = "VEMO_TEST_DATA='" + std::string(std::getenv("XDG_DATA_HOME")) + "' " + folder +
                                 "/program --no-skip --test-case='" + test_case + "' > /dev/null 2>&1";
     CHECK(std::system(command.c_str()) != 0);
@@ -140,10 +150,7 @@ TEST_CASE("A crash leaves a dump that gdb opens and starts the report program")
     CHECK(std::count(dumps[0].begin(), dumps[0].end(), '.') == 13);
     CHECK(dumps[0].ends_with(".DMP"));
 
-    CHECK(AppearsSoon(folder + "/started"));
-    std::string arguments;
-    std::ifstream(folder + "/started") >> arguments;
-    CHECK(arguments == "0");
+    CHECK(LineThatComes(folder + "/started") == "0:" + ws2s(FileSystem::get_dump_dir()) + dumps[0]);
 
     const std::string trace = Backtrace(folder + "/program", dumps[0]);
     CAPTURE(trace);
@@ -170,8 +177,9 @@ TEST_CASE("A dump leaves room on its disk, or is none")
         MESSAGE("skipped: only root can make a small disk");
         return;
     }
-    CrashingProgram("a program that crashes");
+    const std::string folder = CrashingProgram("a program that crashes");
     CHECK(Dumps().empty());
+    CHECK(LineThatComes(folder + "/started") == "0:");
 }
 
 TEST_CASE("A dump of a program that goes on")
@@ -207,10 +215,7 @@ TEST_CASE("Links from outside")
     const std::string path = std::getenv("PATH");
     setenv("PATH", (folder + ":" + path).c_str(), 1);
     CHECK(OpenLink("https://h/a?b=$(id)&c=;ls"));
-    REQUIRE(AppearsSoon(folder + "/opened"));
-    std::string opened;
-    std::getline(std::ifstream(folder + "/opened"), opened);
-    CHECK(opened == "1:https://h/a?b=$(id)&c=;ls");
+    CHECK(LineThatComes(folder + "/opened") == "1:https://h/a?b=$(id)&c=;ls");
     for (const char* url : {"", "file:///etc/passwd", "/bin/sh", "javascript:x", "HTTPS://h/", "https://", "https:///x",
                             "https://h/a b", "https://h/\n", "https://h/\"x\"", "--help"}) {
         CAPTURE(url);

@@ -151,6 +151,9 @@ void InstallCrashHandler()
     dump_left = FixedText() << kDumpVariable << "=";
     putenv(const_cast<char*>(dump_left.Get()));
 
+    // Some launchers leave it ignored: nobody would hear how a child has ended, the one that writes a dump neither.
+    std::signal(SIGCHLD, SIG_DFL);
+
     static const nbase::SignalStack of_this_thread; // the others have one from their start
     for (int signal : kCrashSignals) {
         struct sigaction action = {};

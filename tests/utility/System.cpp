@@ -108,6 +108,7 @@ std::string CrashingProgram(const std::string& test_case)
 void PrepareToCrash()
 {
     setenv("XDG_DATA_HOME", std::getenv("VEMO_TEST_DATA"), 1);
+    std::signal(SIGCHLD, SIG_IGN); // as some launchers leave it
     InstallCrashHandler();
     utility::client::WriteClientID("ABC");
 }

@@ -398,7 +398,7 @@ TEST_CASE("A full disk is named, before the first byte and in the middle; no dow
         CHECK(downloads.Stands(status));
         downloads.files.Set({});
     }
-    disk.Resize("size=110m");
+    disk.Resize("size=4m"); // twice what it is large
     downloads.Do(&CDownloadScheduler::StartDownloadTask);
     CHECK((downloads.Result() == Bytes(0, 1'500'000, 1)));
 }

@@ -82,9 +82,10 @@ Disk LookAtDisk(const DownloadTask& task, const std::wstring& folder_for_new)
     if (disk.error)
         return disk;
     const auto free = static_cast<std::int64_t>(std::filesystem::space(disk.folder, disk.error).available);
-    const std::int64_t to_come = static_cast<std::int64_t>(task.fileSize) - disk.files.bytes; // if its size is known
-    if (is_new || to_come > 0)
-        disk.lacks = (is_new ? kRoomToBegin : to_come + utility::net::kLeftFree) - free;
+    const auto size = static_cast<std::int64_t>(task.fileSize); // if it is known
+    const std::int64_t to_come = size - disk.files.bytes;
+    if (is_new || to_come > 0) // no more than its transfer will ask for
+        disk.lacks = (is_new ? kRoomToBegin : to_come + std::min(size, utility::net::kLeftFree)) - free;
     return disk;
 }
 

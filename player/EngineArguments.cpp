@@ -75,10 +75,13 @@ std::vector<std::string> EngineArguments(const EngineSettings& settings)
         "--gain=2.0",         "--sub-delay=15",         "--input-repeat=0",
         "--sub-margin=50",    "--ipv4-timeout=5000",    "--no-video-title-show",
     };
+    // By its role a sound server would remember a pause, which is muted, for the films of other programs, too. The
+    // price: PulseAudio silences films during a phone call, and knows them by it.
+    arguments.push_back("--role=");
     // Each subtitle runs as its language does. Else the full stop of an Arabic one stands where it begins.
     arguments.push_back("--freetype-text-direction=2");
     arguments.push_back(settings.hardware_decoding ? "--avcodec-fast" : "--no-audio");
-    if (!settings.keeps_awake)
+    if (settings.is_preview)
         arguments.push_back("--no-disable-screensaver");
     // After a stream has run dry the last picture stays until there is a whole one. Else it is grey for seconds.
     arguments.push_back("--no-avcodec-corrupted");

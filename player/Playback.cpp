@@ -4,7 +4,6 @@
 #include <malloc.h>
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 #include <vector>
 
@@ -23,6 +22,7 @@ constexpr std::uint64_t kLongestSilenceMs = 600; // of an engine that plays
 constexpr int kSurelyEnded = 2;
 // All of the engine pauses only after one more picture. One that is sent elsewhere before may keep the old picture.
 constexpr std::chrono::milliseconds kUntilPaused{250};
+constexpr std::chrono::seconds kUntilFollowed{1}; // a sound server has done what it was told, and what it remembers
 
 } // namespace
 
@@ -48,7 +48,8 @@ std::shared_ptr<Playback> Playback::Start(const EngineSettings& settings, HWND a
         return nullptr;
     }
     libvlc_set_user_agent(engine.get(), "Vemo", nullptr); // as the desktop's volume control calls it,
-    libvlc_set_app_id(engine.get(), "vemo", "", "vemo");  // with our own icon
+    // with our own icon. A silent preview has a name of its own, by which the sound server remembers that.
+    libvlc_set_app_id(engine.get(), settings.is_preview ? "vemo-preview" : "vemo", "", "vemo");
     libvlc_module_description_list_release(filters);
     EngineLog::SilenceSoundLibrary();
     const std::shared_ptr<Playback> playback(new Playback(std::move(engine), settings, anchor));
@@ -174,8 +175,8 @@ bool Playback::MakeMediaPlayer(libvlc_media_t* media)
     video_window_ = platform::IsWindow(anchor_) ? anchor_.load() : nullptr;
     libvlc_media_player_set_xwindow(player,
                                     static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(video_window_)));
-    SetVolume(settings_.volume);
     is_muted_ = false;
+    SetVolume(settings_.volume);
     libvlc_video_set_mouse_input(player, 0);
     libvlc_video_set_key_input(player, 0);
     Listen(true);
@@ -205,7 +206,7 @@ void Playback::Pause(bool pause)
     if (std::exchange(is_pause_wished_, pause) && !pause)
         ++resumes_;
     if (pause)
-        paused_at_ = std::chrono::steady_clock::now();
+        paused_at_ = Clock::now();
     else
         FollowSeek();
     libvlc_media_player_set_pause(media_player_.get(), pause);
@@ -220,7 +221,7 @@ void Playback::Seek(libvlc_time_t target)
     clock_.Seek(static_cast<int>(target));
     late_seek_ = sought_ = target;
     refused_seek_.reset();
-    if (!is_pause_wished_ || std::chrono::steady_clock::now() - paused_at_ >= kUntilPaused)
+    if (!is_pause_wished_ || Clock::now() - paused_at_ >= kUntilPaused)
         FollowSeek();
 }
 
@@ -249,23 +250,56 @@ void Playback::OnArrival()
 int Playback::SetVolume(int volume)
 {
     volume_ = volume;
-    return libvlc_audio_set_volume(media_player_.get(), volume) == 0;
+    return InsistOnSound();
 }
 
 int Playback::SetMute(int mute)
 {
     is_muted_ = mute != 0;
-    libvlc_audio_set_mute(media_player_.get(), mute);
+    InsistOnSound();
     return 1;
 }
 
-// A film in pieces begins its sound anew with each jump, and not each server knows how loud it was. One that does may
-// hold it muted by the desktop's volume control, and so it stays.
-void Playback::KeepSound()
+// What differs for a moment after a wish is an earlier one, or what the sound server remembers.
+bool Playback::InsistOnSound()
 {
-    SetVolume(volume_);
-    if (is_muted_)
-        SetMute(true);
+    desktop_counts_from_ = std::max(desktop_counts_from_, Clock::now() + kUntilFollowed);
+    return TellSound();
+}
+
+bool Playback::TellSound()
+{
+    libvlc_audio_set_mute(media_player_.get(), is_muted_);
+    return libvlc_audio_set_volume(media_player_.get(), volume_) == 0;
+}
+
+// Until there is a stream, the desktop's volume control has none to change.
+void Playback::AwaitSound()
+{
+    desktop_counts_from_ = Clock::time_point::max();
+}
+
+// A server begins each stream as it remembers the last one, or as loud as it can, whatever was wished before. A film in
+// pieces makes a new one with each jump.
+void Playback::OnSoundBegun()
+{
+    desktop_counts_from_ = {};
+    if (media_player_)
+        InsistOnSound();
+}
+
+void Playback::OnSoundChanged()
+{
+    const int volume = libvlc_audio_get_volume(media_player_.get());
+    const bool is_muted = libvlc_audio_get_mute(media_player_.get()) > 0;
+    if (volume < 0 || (volume == volume_ && is_muted == is_muted_)) // no sound server, or our own doing
+        return;
+    if (Clock::now() < desktop_counts_from_) {
+        TellSound();
+        return;
+    }
+    volume_ = volume;
+    is_muted_ = is_muted;
 }
 
 void Playback::OnSoundLost()
@@ -284,6 +318,7 @@ void Playback::RenewSound()
     libvlc_media_player_t* player = media_player_.get();
     if (!player)
         return;
+    AwaitSound();
     libvlc_audio_output_set(player, "pulse");
     if (libvlc_audio_get_volume(player) < 0) // no server answers
         return;
@@ -330,9 +365,15 @@ void Playback::OnLogLine(const std::string& line)
     constexpr std::string_view kReadsSubtitles = "main debug: loading spu-es slave: ";
     constexpr std::string_view kPiece = "vemo debug: piece at ";
     constexpr std::string_view kCut = "vemo debug: cut at ";
+    constexpr std::string_view kSoundBegins = "pulse debug: using "; // some map of channels, for a new stream
+    constexpr std::string_view kSoundHasBegun = "pulse debug: connected to sink ";
     constexpr std::string_view kSeekRefused = "main warning: INPUT_CONTROL_SET_TIME ";
     if (line.starts_with("vlcpulse error: cannot write"))
         return OnSoundLost();
+    if (line.starts_with(kSoundBegins))
+        return Post([this] { AwaitSound(); });
+    if (line.starts_with(kSoundHasBegun))
+        return Post([this] { OnSoundBegun(); });
     if (const bool is_cut = line.starts_with(kCut); is_cut || line.starts_with(kPiece))
         return Post([this, media = media_.load(), is_cut, time = std::atoi(&line[(is_cut ? kCut : kPiece).size()])] {
             if (media != media_)
@@ -359,10 +400,10 @@ void Playback::OnLogLine(const std::string& line)
 void Playback::Listen(bool listen)
 {
     libvlc_event_manager_t* events = libvlc_media_player_event_manager(media_player_.get());
-    for (const int type :
-         {libvlc_MediaPlayerPlaying, libvlc_MediaPlayerPaused, libvlc_MediaPlayerTimeChanged,
-          libvlc_MediaPlayerEndReached, libvlc_MediaPlayerEncounteredError, libvlc_MediaPlayerBuffering,
-          libvlc_MediaPlayerESAdded, libvlc_MediaPlayerESSelected, libvlc_MediaPlayerAudioVolume}) {
+    for (const int type : {libvlc_MediaPlayerPlaying, libvlc_MediaPlayerPaused, libvlc_MediaPlayerTimeChanged,
+                           libvlc_MediaPlayerEndReached, libvlc_MediaPlayerEncounteredError,
+                           libvlc_MediaPlayerBuffering, libvlc_MediaPlayerESAdded, libvlc_MediaPlayerESSelected,
+                           libvlc_MediaPlayerAudioVolume, libvlc_MediaPlayerMuted, libvlc_MediaPlayerUnmuted}) {
         if (listen)
             libvlc_event_attach(events, type, OnEngineEvent, this);
         else
@@ -386,11 +427,6 @@ void Playback::OnEngineEvent(const libvlc_event_t* event, void* playback)
         news.track = event->u.media_player_es_changed.i_type;
         news.number = event->u.media_player_es_changed.i_id;
         if (news.number < 0)
-            return;
-        break;
-    case libvlc_MediaPlayerAudioVolume:
-        news.number = static_cast<int>(std::lround(event->u.media_player_audio_volume.volume * 100.0F));
-        if (news.number < 0) // no sound server
             return;
         break;
     case libvlc_MediaPlayerEndReached:
@@ -429,11 +465,11 @@ void Playback::Handle(const News& news)
     case libvlc_MediaPlayerESSelected:
         if (news.track == libvlc_track_text && wants_no_subtitle_) // the film's own, chosen just after it was told
             SetSubtitle(-1);
-        if (news.track == libvlc_track_audio)
-            KeepSound();
         break;
-    case libvlc_MediaPlayerAudioVolume: // also from the desktop's volume control
-        volume_ = news.number;
+    case libvlc_MediaPlayerAudioVolume:
+    case libvlc_MediaPlayerMuted:
+    case libvlc_MediaPlayerUnmuted:
+        OnSoundChanged();
         break;
     case libvlc_MediaPlayerEndReached:
         TellState(Ended, news.error);

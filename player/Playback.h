@@ -28,8 +28,8 @@ namespace player {
 struct EngineSettings {
     std::string log_file;
     bool hardware_decoding = true;
-    int volume = 0;          // of each new media player
-    bool keeps_awake = true; // the screen, while it plays
+    int volume = 0; // of each new media player
+    bool is_preview = false;
 };
 
 // What has been read, decoded and played of the media; none before it begins.
@@ -40,6 +40,7 @@ std::optional<libvlc_media_stats_t> ReadStatistics(libvlc_media_player_t* player
 class Playback {
 public:
     using Milliseconds = std::chrono::milliseconds;
+    using Clock = std::chrono::steady_clock;
 
     // None when the engine can't be made.
     static std::shared_ptr<Playback> Start(const EngineSettings& settings, HWND anchor);
@@ -108,7 +109,11 @@ private:
 
     void OnLogLine(const std::string& line);
     void OnSoundLost(); // comes for each piece of sound
-    void KeepSound();
+    bool InsistOnSound();
+    bool TellSound();
+    void AwaitSound();
+    void OnSoundBegun();
+    void OnSoundChanged();
     void RenewSound();
 
     static void OnEngineEvent(const libvlc_event_t* event, void* playback);
@@ -137,13 +142,14 @@ private:
     bool buffering_ = false;
     bool is_pause_wished_ = false; // else it pauses because it has ended
     int resumes_ = 0;              // which it has not followed yet
-    std::chrono::steady_clock::time_point paused_at_;
+    Clock::time_point paused_at_;
     bool has_picture_track_ = false;
     libvlc_time_t sought_ = -1;                 // where it was sent last
     std::optional<libvlc_time_t> late_seek_;    // waits until it has paused
     std::optional<libvlc_time_t> refused_seek_; // waits until it is where it was sent before
     int volume_ = 0;
     bool is_muted_ = false;
+    Clock::time_point desktop_counts_from_;     // before, a change of the sound is none of its volume control
     std::string subtitle_file_;                 // which is being read; empty once it has its track
     std::map<int, std::string> subtitle_files_; // of the tracks that come from one
     bool wants_no_subtitle_ = false;            // else the engine may choose

@@ -44,7 +44,7 @@ VLCPlayer::~VLCPlayer()
 
 int VLCPlayer::Init(HWND anchor, const std::string& log_file, bool hardware_decoding, int volume)
 {
-    const EngineSettings settings{log_file, hardware_decoding, volume, anchor != nullptr};
+    const EngineSettings settings{log_file, hardware_decoding, volume, anchor == nullptr};
     std::shared_ptr<Playback> made = Playback::Start(settings, anchor);
     {
         const std::lock_guard lock(mutex_);

@@ -1,66 +1,159 @@
 #include <doctest/doctest.h>
 
+#include <utility>
+
 #include "tests/player/Stage.h"
 
 using desktop::WaitUntil;
 
 namespace {
 
-// CI has the server.
-const bool has_server = std::system("command -v pulseaudio >/dev/null") == 0;
+enum class Server { ForgetfulPulseAudio, PulseAudio, PipeWire };
 
-// It ends by itself some time after the test.
-void StartSoundServer(const std::string& more = {})
+// CI has them.
+const bool has_servers =
+    std::system("for program in pulseaudio pipewire wireplumber pipewire-pulse; do command -v $program || exit 1; done "
+                ">/dev/null") == 0;
+
+constexpr const char* kStartPipeWire = R"(
+    cd $XDG_RUNTIME_DIR
+    start() { timeout 300 $1 >/dev/null 2>&1 & echo $! >>servers; }
+    start pipewire
+    until [ -S pipewire-0 ]; do sleep 0.1; done
+    start wireplumber
+    start pipewire-pulse
+    until pactl load-module module-null-sink; do sleep 0.1; done >/dev/null 2>&1)";
+
+void Run(const std::string& command)
 {
-    const std::string command = "pulseaudio -n --daemonize --exit-idle-time=20 --log-level=error --disable-shm "
-                                "--load=module-native-protocol-unix --load=module-null-sink ";
-    REQUIRE(std::system((command + more).c_str()) == 0);
+    REQUIRE(std::system(command.c_str()) == 0);
 }
+
+// Of this test's own; it ends by itself some time after the test.
+class SoundServer {
+public:
+    explicit SoundServer(Server kind) : kind_(kind)
+    {
+        if (kind == Server::PipeWire)
+            Run(kStartPipeWire);
+        else
+            Run("pulseaudio -n --daemonize --exit-idle-time=20 --log-level=error --disable-shm "
+                "--load=module-native-protocol-unix --load=module-null-sink " +
+                std::string(kind == Server::PulseAudio ? "--load=module-stream-restore" : ""));
+    }
+    ~SoundServer() { End(); }
+    SoundServer(const SoundServer&) = delete;
+    SoundServer& operator=(const SoundServer&) = delete;
+
+    void End()
+    {
+        if (!std::exchange(has_ended_, true))
+            Run(kind_ == Server::PipeWire ? "cd $XDG_RUNTIME_DIR; kill $(cat servers); rm servers"
+                                          : "pulseaudio --kill");
+    }
+
+private:
+    Server kind_;
+    bool has_ended_ = false;
+};
 
 bool HasSound()
 {
     return std::system("pactl list short sink-inputs | grep -q .") == 0;
 }
 
+// By the server's own word, and for a while: it may remember late how the last stream was.
+bool IsHeard(int volume, bool is_muted)
+{
+    const std::string command =
+        "pactl list sink-inputs | tr -d '\\n' | grep -q 'Mute: " + std::string(is_muted ? "yes" : "no") + "[^/]*/ *" +
+        std::to_string(volume) + "% '";
+    const auto is_so = [&] { return std::system(command.c_str()) == 0; };
+    if (!WaitUntil(is_so))
+        return false;
+    desktop::RunFor(500);
+    return is_so();
+}
+
+std::string MakeFilmInPieces()
+{
+    MakeFilm("film", 120);
+    Run("cd && ffmpeg -y -loglevel error -i film.mkv -c copy -f hls -hls_list_size 0 film.m3u8");
+    return std::string("file://") + std::getenv("HOME") + "/film.m3u8";
+}
+
 } // namespace
 
-TEST_CASE("a film is heard again after the sound server has started anew" * doctest::skip(!has_server))
+TEST_CASE("a film is heard again after the sound server has started anew" * doctest::skip(!has_servers))
 {
     TheDesktop();
-    StartSoundServer();
+    SoundServer first(Server::ForgetfulPulseAudio);
     Stage stage;
     REQUIRE(stage.player.Play(MakeFilm("film", 120)) == 1);
     REQUIRE(stage.IsPlaying());
     REQUIRE(WaitUntil(HasSound));
-    REQUIRE(std::system("pulseaudio --kill") == 0);
+    first.End();
     CHECK(WaitUntil([&] { return stage.player.GetVolume() < 0; })); // the engine has found no server
     CHECK(stage.player.SetVolume(30) == 0);
-    StartSoundServer();
-    CHECK(WaitUntil(HasSound));
-    CHECK(WaitUntil([&] { return stage.player.GetVolume() == 30; }));
+    const SoundServer second(Server::ForgetfulPulseAudio);
+    CHECK(IsHeard(30, false));
     stage.player.Stop();
-    std::system("pulseaudio --kill");
 }
 
-TEST_CASE("a film in pieces is as loud after a jump as before" * doctest::skip(!has_server))
+TEST_CASE("what is heard is what was chosen, whatever the sound server remembers" * doctest::skip(!has_servers))
 {
     TheDesktop();
-    MakeFilm("film", 120);
-    REQUIRE(std::system("cd && ffmpeg -y -loglevel error -i film.mkv -c copy -f hls -hls_list_size 0 film.m3u8") == 0);
-    // Most servers know a stream again, and how loud the desktop's volume control has made it.
-    for (const bool knows_streams : {false, true}) {
-        CAPTURE(knows_streams);
-        StartSoundServer(knows_streams ? "--load=module-stream-restore" : "");
+    const std::string film = MakeFilmInPieces();
+    for (const Server kind : {Server::PulseAudio, Server::PipeWire}) {
+        CAPTURE(kind);
+        const SoundServer server(kind);
         Stage stage;
-        REQUIRE(stage.player.Play(std::string("file://") + std::getenv("HOME") + "/film.m3u8") == 1);
+
+        player::VLCPlayer preview;
+        preview.Init(nullptr, "", true, 70);
+        preview.SetPlayerAnchorWnd(stage.anchor);
+        REQUIRE(preview.Play(film) == 1);
+        preview.SetMute(1);
+        CHECK(IsHeard(70, true));
+        preview.Stop();
+
+        for (const int volume : {30, 60}) {
+            CAPTURE(volume);
+            REQUIRE(stage.player.Play(film) == 1);
+            stage.player.SetVolume(volume);
+            stage.player.SetMute(0);
+            CHECK(IsHeard(volume, false));
+            stage.player.SetTime(60000);
+            CHECK(WaitUntil([&] { return stage.time > 61000; }, 20000));
+            CHECK(IsHeard(volume, false));
+            stage.player.SetMute(1); // as a pause does
+            CHECK(IsHeard(volume, true));
+            stage.player.Stop();
+        }
+
+        Run("timeout 10 pacat --property=media.role=video /dev/zero &"); // another program's film
+        CHECK(IsHeard(100, false));
+    }
+}
+
+TEST_CASE("a film in pieces is as loud after a jump as before" * doctest::skip(!has_servers))
+{
+    TheDesktop();
+    const std::string film = MakeFilmInPieces();
+    for (const Server kind : {Server::ForgetfulPulseAudio, Server::PulseAudio, Server::PipeWire}) {
+        CAPTURE(kind);
+        const SoundServer server(kind);
+        Stage stage;
+        REQUIRE(stage.player.Play(film) == 1);
         REQUIRE(stage.IsPlaying());
         REQUIRE(WaitUntil(HasSound));
-        if (knows_streams) {
-            CHECK(std::system("stream=$(pactl list short sink-inputs | cut -f1)\n"
-                              "pactl set-sink-input-volume $stream 30%; pactl set-sink-input-mute $stream 1") == 0);
-        } else {
+        if (kind == Server::ForgetfulPulseAudio) {
             CHECK(stage.player.SetVolume(30));
             stage.player.SetMute(1);
+        } else {                   // by the desktop's volume control
+            desktop::RunFor(1500); // until then a change counts as what the server remembers
+            Run("stream=$(pactl list short sink-inputs | cut -f1)\n"
+                "pactl set-sink-input-volume $stream 30%; pactl set-sink-input-mute $stream 1");
         }
         const auto is_quiet = [&] { return stage.player.GetVolume() == 30 && stage.player.IsMute() == 1; };
         REQUIRE(WaitUntil(is_quiet));
@@ -68,6 +161,5 @@ TEST_CASE("a film in pieces is as loud after a jump as before" * doctest::skip(!
         CHECK(WaitUntil([&] { return stage.time > 62000; }, 20000));
         CHECK(is_quiet());
         stage.player.Stop();
-        std::system("pulseaudio --kill");
     }
 }

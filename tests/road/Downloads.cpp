@@ -48,6 +48,30 @@ std::size_t FilesIn(const std::wstring& folder)
     return std::distance(std::filesystem::directory_iterator(folder), {});
 }
 
+// Cards whose pictures may be missing, and a server that takes connections and never answers.
+class Cards {
+public:
+    ~Cards()
+    {
+        Road::OnUi([&] { cards_.clear(); });
+    }
+
+    void Want(const std::string& url)
+    {
+        Road::OnUi(
+            [&] { cards_.emplace_back().Load(url, PictureCachePath(url), [&](const std::wstring&) { ++shown; }); });
+    }
+
+    std::string SilentServer() const { return "https://127.0.0.1:" + std::to_string(silent_.local_endpoint().port()); }
+
+    std::atomic<int> shown = 0;
+
+private:
+    boost::asio::io_context context_;
+    boost::asio::ip::tcp::acceptor silent_{context_, {boost::asio::ip::make_address("127.0.0.1"), 0}};
+    std::deque<CWantedPicture> cards_;
+};
+
 template <class Done>
 void WaitFor(Done done)
 {
@@ -151,22 +175,14 @@ TEST_CASE("while no picture comes one is asked for in place of all; when it come
 
 TEST_CASE("pictures that are missing for good hold up none that can come")
 {
-    std::deque<CWantedPicture> cards;
-    std::atomic<int> shown = 0;
-    const auto want = [&](const std::string& url) {
-        Road::OnUi(
-            [&] { cards.emplace_back().Load(url, PictureCachePath(url), [&](const std::wstring&) { ++shown; }); });
-    };
-    boost::asio::io_context context;
-    boost::asio::ip::tcp::acceptor silent(context, {boost::asio::ip::make_address("127.0.0.1"), 0});
-    const std::string silent_server = "https://127.0.0.1:" + std::to_string(silent.local_endpoint().port());
+    Cards cards;
     const std::string server = "https://" + Road::Get().service.Host();
     Road::Get().ClearWeather();
     std::string name = "wanted";
     SUBCASE("because they are not there, after a short cut")
     {
         for (int i = 0; i < 20; ++i)
-            want(server + "/files/none" + std::to_string(i) + ".jpg");
+            cards.Want(server + "/files/none" + std::to_string(i) + ".jpg");
         std::this_thread::sleep_for(std::chrono::seconds(4));
         Road::Get().Weather(R"({"path":"/files/wanted*","part":0})");
     }
@@ -174,19 +190,36 @@ TEST_CASE("pictures that are missing for good hold up none that can come")
     {
         name = "more";
         for (int i = 0; i < 3; ++i)
-            want(silent_server + "/" + std::to_string(i) + ".jpg");
+            cards.Want(cards.SilentServer() + "/" + std::to_string(i) + ".jpg");
         std::this_thread::sleep_for(std::chrono::seconds(12)); // by then they are asked for again
     }
     for (int i = 0; i < 20; ++i) {
-        want(Poster(name + std::to_string(i) + ".jpg").url);
-        want(silent_server + "/beside" + std::to_string(i) + ".jpg");
+        cards.Want(Poster(name + std::to_string(i) + ".jpg").url);
+        cards.Want(cards.SilentServer() + "/beside" + std::to_string(i) + ".jpg");
     }
     std::this_thread::sleep_for(std::chrono::seconds(2));
     Road::Get().ClearWeather();
     const auto back = std::chrono::steady_clock::now();
-    WaitFor([&] { return shown == 20; });
+    WaitFor([&] { return cards.shown == 20; });
     CHECK(std::chrono::steady_clock::now() - back < std::chrono::seconds(4));
-    Road::OnUi([&] { cards.clear(); });
+}
+
+TEST_CASE("a server that is new, and lacks a picture, does not wait for all pictures of a dead one")
+{
+    Cards cards;
+    Road::Get().ClearWeather();
+    cards.Want(Poster("known.jpg").url); // what has brought none is dead only where others bring some
+    WaitFor([&] { return cards.shown == 1; });
+    for (int i = 0; i < 5; ++i)
+        cards.Want(cards.SilentServer() + "/" + std::to_string(i) + ".jpg");
+    std::this_thread::sleep_for(std::chrono::seconds(3));
+
+    const std::string& host = Road::Get().service.Host();
+    const std::string new_server = "https://localhost" + host.substr(host.find(':'));
+    cards.Want(new_server + "/files/lacking.jpg");
+    for (const char* name : {"new0.jpg", "new1.jpg"})
+        cards.Want(new_server + Poster(name).path);
+    WaitFor([&] { return cards.shown == 3; });
 }
 
 TEST_CASE("what is no picture is neither kept nor trusted")

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <filesystem>
 #include <limits>
+#include <tuple>
 
 #include "ZQClient/data/http/DataCenter.h"
 #include "ZQClient/pingback/Pingback.h"
@@ -162,8 +163,12 @@ void PictureLoader::FetchNext()
     std::erase_if(
         queue_, [this](const std::wstring& path) { return wanted_.at(path).IsForgotten() && wanted_.erase(path) > 0; });
     while (!queue_.empty()) {
-        const auto next = std::ranges::min_element(
-            queue_, {}, [this](const auto& path) { return std::pair(MustWait(path), wanted_.at(path).GetDistance()); });
+        const auto next = std::ranges::min_element(queue_, {}, [this](const auto& path) {
+            const Picture& picture = wanted_.at(path);
+            // Those aside take turns by server: all that a dead one has would hold up a new one for minutes.
+            const std::uint64_t last_kept = GoesAside(path) ? kept_by_[utility::url::ServerOf(picture.url)] : 0;
+            return std::tuple(MustWait(path), last_kept, picture.GetDistance());
+        });
         const std::wstring path = *next;
         if (MustWait(path))
             return;
@@ -188,8 +193,10 @@ void PictureLoader::OnFetched(const std::wstring& path, bool ok, bool was_refuse
     if (ok)
         servers_.insert(utility::url::ServerOf(picture.url));
     const bool was_slow = utility::time::GetTickCountInMS() - picture.try_began > kSlowTry;
-    if (!ok && was_slow)
+    if (!ok && was_slow) {
         silent_.insert(path);
+        kept_by_[utility::url::ServerOf(picture.url)] = utility::time::GetTickCountInMS();
+    }
     if (ok && picture.is_aside)
         silent_.clear(); // it may have been the line
     if (!ok && missing_.insert(path).second) {

@@ -89,6 +89,7 @@ private:
     std::map<std::wstring, std::uint64_t> resting_; // until when
     std::set<std::wstring> missing_;                // those that have failed, until they come
     std::set<std::wstring> silent_;                 // those that have kept their thread in vain
+    std::map<std::string, std::uint64_t> kept_by_;  // when one of a server's has last done so
 
     std::vector<LateTry> late_; // who has been missed least often first, then the newest
     nbase::WeakCallbackFlag next_late_;

@@ -1,6 +1,7 @@
 #include "ZQClient/frame/history/HistoryButton.h"
 
 #include "ZQClient/core/EventBus.h"
+#include "ZQClient/core/PlayerInterface.h"
 #include "ZQClient/core/Viewer.h"
 #include "ZQClient/data/login/LoginStruct.h"
 #include "ZQClient/frame/history/HistoryTipWindows.h"
@@ -17,6 +18,13 @@ bool Prepare(Window*& window, const ui::Control& button)
     if (!window)
         window = new Window;
     return window->Prepare(button);
+}
+
+// Not a file of the viewer's own, which no history has.
+bool IsFilmOpen()
+{
+    CPlayerInterface* player = GetPlayerInterface();
+    return player && !player->GetPlayInfo().record.dramaId.empty();
 }
 
 } // namespace
@@ -36,6 +44,13 @@ CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_bro
     WhenAnnounced(*this, EVENT_ID_MAIN_WINDOW_RESTORED, [this] {
         if (IsViewerSignedIn())
             ShowContinueWatchWnd();
+    });
+    // What still waits would offer the film that the viewer has just closed.
+    WhenAnnounced(*this, EVENT_ID_PLAYER_STOPPED, [this] {
+        if (!IsFilmOpen())
+            return;
+        is_offer_pending_ = false;
+        offer_waits_.Cancel();
     });
     WhenAnnounced(*this, EVENT_ID_HISTORY_RENEWED, [this] { ShowByItself([this] { RenewWindows(); }); });
     WhenAnnounced(*this, EVENT_ID_LOGOUT, [this] {
@@ -121,7 +136,7 @@ void CHistoryButton::ShowContinueWatchWnd()
     is_offer_made_ = true;
     offer_waits_.Cancel();
     ShowUninvited(button_.GetWindow()->GetHWND(), offer_waits_.ToWeakCallback([this] {
-        if (is_browsing_() && Prepare(continue_watch_, button_) && continue_watch_->LoadLastWatched())
+        if (!IsFilmOpen() && is_browsing_() && Prepare(continue_watch_, button_) && continue_watch_->LoadLastWatched())
             continue_watch_->Offer(button_);
     }));
 }

@@ -1,8 +1,10 @@
 #include <doctest/doctest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <string_view>
+#include <thread>
 
 #include "tests/desktop/OtherProgram.h"
 #include "tests/e2e/Films.h"
@@ -188,6 +190,25 @@ const Step kSteps[] = {
          e.Click("player_small_wnd_btn");
          CHECK(Soon([&] { return !e.viewer.reader.Find("selector_episode_list", 0); }));
          CHECK(Soon([&] { return e.Control("small_window_close") && e.ShowsFilm(); }));
+         e.Click("small_window_restore");
+     }},
+    {"the small window comes again where it was, though the window manager has enlarged it", true,
+     [](Evening& e) {
+         e.Click("player_small_wnd_btn");
+         REQUIRE(Soon([&] { return e.Control("small_window_close").has_value(); }));
+         e.desk.Move(e.player, {1200, 700});
+         REQUIRE(Soon([&] { return e.Place().left == 1200 && e.Place().top == 700; }));
+         const RECT small = e.Place();
+         std::this_thread::sleep_for(std::chrono::milliseconds(500)); // no hand is quicker
+         e.desk.SetFullScreen(e.player, true);
+         e.RequireAt({0, 0, 1920, 1080});
+         REQUIRE(Soon([&] { return e.Control("full_screen_ctrl").has_value(); }));
+         e.viewer.screen.Key("Escape");
+         e.RequireAt(small);
+         e.Click("small_window_restore");
+         e.CheckWholeAt(e.normal);
+         e.Click("player_small_wnd_btn");
+         e.RequireAt(small);
          e.Click("small_window_restore");
      }},
     {"a move by the window manager, and drags by title and edge", true,

@@ -448,8 +448,6 @@ void CPlayerWndChildWnd::OnWindowPosChanged(const WINDOWPOS& position)
     for (CWindowTransCoverBox* box : {player_client_, player_client2_, side_bar_client_})
         if (box->IsVisible())
             box->SetPos(box->GetPos());
-    if (display_mode_ == DISPLAY_MODE_SMALL_WINDOW && !is_leaving_small_window_)
-        small_window_rect_ = platform::GetWindowRect(GetHWND());
 }
 
 LRESULT CPlayerWndChildWnd::OnSize(UINT message, WPARAM wParam, LPARAM lParam, bool& handled)

@@ -117,7 +117,6 @@ private:
     int mode_before_full_screen_ = DISPLAY_MODE_NORMAL;
     std::function<void()> after_small_window_; // what waits until the viewer leaves it
     nbase::WeakCallbackFlag trial_end_waits_;
-    bool is_leaving_small_window_ = false;
     int mode_before_small_window_ = DISPLAY_MODE_NORMAL;
     bool was_shown_ = false;
 };

@@ -67,7 +67,6 @@ void CPlayerWndChildWnd::EnterSmallWindowMode()
         return;
     if (is_full_screen_)
         ExitFullScreen();
-    is_leaving_small_window_ = false;
     mode_before_small_window_ = display_mode_;
     if (cover_) {
         cover_->TogglePopup(false);
@@ -84,7 +83,6 @@ int CPlayerWndChildWnd::LeaveSmallWindow(bool closing)
 {
     if (display_mode_ != DISPLAY_MODE_SMALL_WINDOW)
         return 1;
-    is_leaving_small_window_ = true;
     RestoreWindowFromSmallWindow();
     ShowSidebarArea(mode_before_small_window_ == DISPLAY_MODE_NORMAL);
     SetDisplayMode(mode_before_small_window_);

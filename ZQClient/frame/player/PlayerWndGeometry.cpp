@@ -81,6 +81,7 @@ bool CPlayerWndInternal::EnterSmallWindow()
 
 bool CPlayerWndInternal::RestoreWindowFromSmallWindow()
 {
+    small_window_rect_ = platform::GetNormalRect(GetHWND()); // the desktop's own keys may have enlarged it
     normal_geometry_.topmost = false;
     SetGeometry(normal_geometry_);
     ShowTopmostButtons(false);

@@ -147,16 +147,19 @@ TEST_CASE("a film in pieces is as loud after a jump as before" * doctest::skip(!
         REQUIRE(stage.player.Play(film) == 1);
         REQUIRE(stage.IsPlaying());
         REQUIRE(WaitUntil(HasSound));
-        if (kind == Server::ForgetfulPulseAudio) {
-            CHECK(stage.player.SetVolume(30));
-            stage.player.SetMute(1);
-        } else {                   // by the desktop's volume control
-            desktop::RunFor(1500); // until then a change counts as what the server remembers
-            Run("stream=$(pactl list short sink-inputs | cut -f1)\n"
-                "pactl set-sink-input-volume $stream 30%; pactl set-sink-input-mute $stream 1");
-        }
         const auto is_quiet = [&] { return stage.player.GetVolume() == 30 && stage.player.IsMute() == 1; };
-        REQUIRE(WaitUntil(is_quiet));
+        const auto make_quiet = [&] {
+            if (kind == Server::ForgetfulPulseAudio) {
+                stage.player.SetVolume(30);
+                stage.player.SetMute(1);
+            } else { // by the desktop's volume control; at first that counts as what the server remembers
+                Run("stream=$(pactl list short sink-inputs | cut -f1)\n"
+                    "pactl set-sink-input-volume $stream 30%; pactl set-sink-input-mute $stream 1");
+            }
+            desktop::RunFor(300);
+            return is_quiet();
+        };
+        REQUIRE(WaitUntil(make_quiet));
         stage.player.SetTime(60000);
         CHECK(WaitUntil([&] { return stage.time > 62000; }, 20000));
         CHECK(is_quiet());

@@ -74,13 +74,25 @@ void OtherProgram::OpenTopPanel(int height, std::uint32_t color, int width)
 {
     if (width == 0)
         width = DisplayWidth(display_, 0);
-    const Window panel = Create({0, 0, width, height}, color);
-    const Atom dock = Name("_NET_WM_WINDOW_TYPE_DOCK");
-    const long strut[] = {0, 0, height, 0, 0, 0, 0, 0, 0, width - 1, 0, 0};
-    XChangeProperty(display_, panel, Name("_NET_WM_WINDOW_TYPE"), XA_ATOM, 32, PropModeReplace,
-                    reinterpret_cast<const unsigned char*>(&dock), 1);
-    XChangeProperty(display_, panel, Name("_NET_WM_STRUT_PARTIAL"), XA_CARDINAL, 32, PropModeReplace,
-                    reinterpret_cast<const unsigned char*>(strut), 12);
+    const auto reach = static_cast<unsigned long>(height);
+    OpenPanel({0, 0, width, height}, {0, 0, reach, 0, 0, 0, 0, 0, 0, static_cast<unsigned long>(width - 1), 0, 0},
+              color);
+}
+
+void OtherProgram::OpenBottomPanel(int height, std::uint32_t color)
+{
+    const int width = DisplayWidth(display_, 0);
+    const int bottom = DisplayHeight(display_, 0);
+    const auto reach = static_cast<unsigned long>(height);
+    OpenPanel({0, bottom - height, width, bottom},
+              {0, 0, 0, reach, 0, 0, 0, 0, 0, 0, 0, static_cast<unsigned long>(width - 1)}, color);
+}
+
+void OtherProgram::OpenPanel(const RECT& place, const std::vector<unsigned long>& strut, std::uint32_t color)
+{
+    const Window panel = Create(place, color);
+    Write(panel, "_NET_WM_WINDOW_TYPE", XA_ATOM, {Name("_NET_WM_WINDOW_TYPE_DOCK")});
+    Write(panel, "_NET_WM_STRUT_PARTIAL", XA_CARDINAL, strut);
     XMapWindow(display_, panel);
     XSync(display_, False);
 }
@@ -168,6 +180,25 @@ std::vector<unsigned long> OtherProgram::Read(unsigned long window, const char* 
     const std::vector numbers(reinterpret_cast<unsigned long*>(value), reinterpret_cast<unsigned long*>(value) + count);
     XFree(value);
     return numbers;
+}
+
+void OtherProgram::Write(unsigned long window, const char* property, unsigned long type,
+                         const std::vector<unsigned long>& values)
+{
+    XChangeProperty(display_, window, Name(property), type, 32, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(values.data()), static_cast<int>(values.size()));
+    XSync(display_, False);
+}
+
+void OtherProgram::HoldBack(HWND window)
+{
+    Write(Id(window), "_XWAYLAND_ALLOW_COMMITS", XA_CARDINAL, {0});
+}
+
+bool OtherProgram::IsHeldBack(HWND window) const
+{
+    const auto allowed = Read(Id(window), "_XWAYLAND_ALLOW_COMMITS");
+    return !allowed.empty() && allowed.front() == 0;
 }
 
 void OtherProgram::Minimize(HWND window)

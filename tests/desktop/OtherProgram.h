@@ -23,6 +23,7 @@ public:
     HWND Open(const RECT& place, std::uint32_t color);
     void OpenChild(HWND parent, const RECT& place, std::uint32_t color);
     void OpenTopPanel(int height, std::uint32_t color, int width = 0); // 0: the whole screen's
+    void OpenBottomPanel(int height, std::uint32_t color);
     void Close(HWND window);
     int CountKeys(HWND window);                                         // that it has been given since the last count
     void PaintOver(HWND window, const RECT& part, std::uint32_t color); // whoever's it is
@@ -34,16 +35,21 @@ public:
     void SetMaximized(HWND window, bool maximized);
     void Minimize(HWND window);
     void SendToDesktop(HWND window, unsigned long desktop);
-    void KeepOneDesktop(); // or the wheel over the bare screen leads to the next
+    void KeepOneDesktop();      // or the wheel over the bare screen leads to the next
+    void HoldBack(HWND window); // nothing new of it shows under GNOME until somebody undoes that
 
     std::vector<HWND> ManagedWindows() const;
     HWND ActiveWindow() const;
     HWND WindowAt(POINT place) const;                    // the innermost one that a click there reaches
     bool HasState(HWND window, const char* state) const; // "_NET_WM_STATE_ABOVE" ...
+    bool IsHeldBack(HWND window) const;
     pid_t ServerProcess() const;
 
 private:
     unsigned long Create(const RECT& place, std::uint32_t color);
+    void OpenPanel(const RECT& place, const std::vector<unsigned long>& strut, std::uint32_t color);
+    void Write(unsigned long window, const char* property, unsigned long type,
+               const std::vector<unsigned long>& values);
     unsigned long Name(const char* atom) const;
     std::vector<unsigned long> Read(unsigned long window, const char* property) const;
     void Ask(HWND window, const char* request, const std::vector<unsigned long>& values);

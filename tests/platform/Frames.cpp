@@ -27,6 +27,21 @@ bool HasSize(HWND window, SIZE size)
 
 } // namespace
 
+TEST_CASE("a window that was held back when it was hidden shows again")
+{
+    TheDesktop();
+    desktop::OtherProgram other;
+    TestWindow window({100, 100, 300, 250}, Blue);
+    for (const auto& [hide, show] : {std::pair(SW_HIDE, SW_SHOW), std::pair(SW_MINIMIZE, SW_RESTORE)}) {
+        window.Show();
+        ShowWindow(window, hide);
+        other.HoldBack(window);
+        REQUIRE(other.IsHeldBack(window));
+        ShowWindow(window, show);
+        CHECK(WaitUntil([&] { return !other.IsHeldBack(window); }));
+    }
+}
+
 TEST_CASE("the window manager knows a pop-up only while it is a dialog that reaches out of its owner")
 {
     TheDesktop();

@@ -124,6 +124,7 @@ void FindAtoms()
         VEMO_ATOM(VEMO_CHANNEL),
         VEMO_ATOM(VEMO_INK),
         VEMO_ATOM(_XSETTINGS_SETTINGS),
+        VEMO_ATOM(_XWAYLAND_ALLOW_COMMITS),
     };
 #undef VEMO_ATOM
     std::vector<char*> texts;

@@ -24,6 +24,14 @@ void Unmap(const Record& record)
     KeepMovesFromManager(record);
 }
 
+// GNOME holds back a window that leaves the full screen, and for good when it is hidden meanwhile.
+void MapReleased(const Record& record)
+{
+    if (record->managed)
+        XDeleteProperty(TheDisplay(), record->id, GetServer().atoms._XWAYLAND_ALLOW_COMMITS);
+    XMapWindow(TheDisplay(), record->id);
+}
+
 void HideOwned(const Record& record)
 {
     for (const HWND window : std::vector(record->owned)) {
@@ -102,7 +110,7 @@ void Map(const Record& record, bool activate)
     }
     if (!record->IsChild() && !IsManagedNow(record))
         Raise(record);
-    XMapWindow(TheDisplay(), record->id);
+    MapReleased(record);
     if (record->managed) // the window manager can work while the window paints
         XFlush(TheDisplay());
 }
@@ -177,7 +185,7 @@ void Unminimize(const Record& record, bool tell_server)
     record->style &= ~WS_MINIMIZE;
     if (tell_server && record->id && record->Has(WS_VISIBLE)) {
         TellManagerState(record);
-        XMapWindow(TheDisplay(), record->id);
+        MapReleased(record);
         ForgetKeys(record);
     }
     TellSize(record);

@@ -298,8 +298,10 @@ void Playback::OnSoundChanged()
         TellSound();
         return;
     }
-    volume_ = volume;
-    is_muted_ = is_muted;
+    if (std::exchange(volume_, volume) != volume)
+        Tell(UWM_PLAYER_VOLUME_CHANGED, static_cast<WPARAM>(volume), 0);
+    if (std::exchange(is_muted_, is_muted) != is_muted)
+        Tell(UWM_PLAYER_MUTE_CHANGED, is_muted, 0);
 }
 
 void Playback::OnSoundLost()

@@ -12,6 +12,9 @@ inline constexpr UINT UWM_PLAYER_STATE_CHANGED = WM_APP + 202;
 // wParam is the progress in hundredths of a percent, 10000 when buffering is over; lParam the milliseconds of the
 // system's clock at that moment.
 inline constexpr UINT UWM_PLAYER_BUFFERING = WM_APP + 204;
+// The desktop's volume control has changed the sound: wParam is how loud it is now, in percent, or whether it is muted.
+inline constexpr UINT UWM_PLAYER_VOLUME_CHANGED = WM_APP + 205;
+inline constexpr UINT UWM_PLAYER_MUTE_CHANGED = WM_APP + 206;
 
 namespace player {
 

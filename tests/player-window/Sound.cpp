@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "player/PlayerMessages.h"
 #include "tests/player-window/Theatre.h"
 
 TEST_CASE("A film that is to stand makes no sound")
@@ -26,6 +27,36 @@ TEST_CASE("A film that is to stand makes no sound")
         CHECK_FALSE(is_heard());
         player.Start();
         CHECK(Theatre::WaitUntil(is_heard));
+        player.ClosePlayer();
+    });
+}
+
+TEST_CASE("What the desktop's volume control does to a film counts for the next ones, too")
+{
+    Theatre::Run([](CPlayerInterface& player, desktop::Desktop&, StandIn&) {
+        const auto play = [&](const char* film) {
+            player.PlayEpisodeOfDrama(film, 1, 1, {}, {}, 0, 1, "QUIBO_LD");
+            REQUIRE(Theatre::Plays(player));
+        };
+        const auto hear = [&](UINT message, int value) {
+            platform::PostMessage(player.GetAnchorHWND(), message, static_cast<WPARAM>(value), 0);
+            desktop::RunFor(100);
+        };
+        play("1001");
+        hear(UWM_PLAYER_VOLUME_CHANGED, 130);
+        CHECK(player.GetVolume() == 100);
+        hear(UWM_PLAYER_VOLUME_CHANGED, 40);
+        player.Pause(PLAY_STATE_PAUSED);
+        hear(UWM_PLAYER_MUTE_CHANGED, 0); // with the slider, as some desktops do
+        player.Start();
+        CHECK_FALSE(player.IsMute());
+        hear(UWM_PLAYER_MUTE_CHANGED, 1);
+        play("1003");
+        CHECK(player.GetVolume() == 40);
+        CHECK(player.IsMute());
+        const auto is_kept = [] { return CZQClientEnvManager::GetInstance().GetSettings().player.volume == 40; };
+        CHECK(Theatre::WaitUntil(is_kept));
+        player.SetMute(false);
         player.ClosePlayer();
     });
 }

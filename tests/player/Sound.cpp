@@ -130,6 +130,7 @@ TEST_CASE("what is heard is what was chosen, whatever the sound server remembers
             CHECK(IsHeard(volume, true));
             stage.player.Stop();
         }
+        CHECK(stage.by_desktop.empty());
 
         Run("timeout 10 pacat --property=media.role=video /dev/zero &"); // another program's film
         CHECK(IsHeard(100, false));
@@ -163,6 +164,8 @@ TEST_CASE("a film in pieces is as loud after a jump as before" * doctest::skip(!
         stage.player.SetTime(60000);
         CHECK(WaitUntil([&] { return stage.time > 62000; }, 20000));
         CHECK(is_quiet());
+        std::ranges::sort(stage.by_desktop);
+        CHECK(stage.by_desktop == (kind == Server::ForgetfulPulseAudio ? std::vector<int>() : std::vector{1, 30}));
         stage.player.Stop();
     }
 }

@@ -24,6 +24,8 @@ public:
             } else if (message == UWM_PLAYER_STATE_CHANGED) {
                 states.push_back(static_cast<int>(lParam));
                 delete[] reinterpret_cast<char*>(wParam);
+            } else if (message == UWM_PLAYER_VOLUME_CHANGED || message == UWM_PLAYER_MUTE_CHANGED) {
+                by_desktop.push_back(static_cast<int>(wParam));
             }
             return false;
         };
@@ -47,6 +49,7 @@ public:
     int length = 0;
     int times = 0;
     std::vector<int> states;
+    std::vector<int> by_desktop; // each volume and mute that its volume control has chosen
 };
 
 // Plain blue with a tone that may be shorter, made by the test; the location that the player wants.

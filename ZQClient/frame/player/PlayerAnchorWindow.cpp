@@ -6,7 +6,9 @@ namespace {
 
 bool IsFromEngine(UINT message)
 {
-    return message == UWM_PLAYER_TIME_CHANGED || message == UWM_PLAYER_STATE_CHANGED || message == UWM_PLAYER_BUFFERING;
+    return message == UWM_PLAYER_TIME_CHANGED || message == UWM_PLAYER_STATE_CHANGED ||
+           message == UWM_PLAYER_BUFFERING || message == UWM_PLAYER_VOLUME_CHANGED ||
+           message == UWM_PLAYER_MUTE_CHANGED;
 }
 
 void FreeErrorText(WPARAM wParam, LPARAM lParam)

@@ -166,8 +166,7 @@ void CPlayerWndPlayCtrl::SetMute(bool mute)
     if (!mute && preferred_volume_ == 0)
         return SetVolume(kDefaultVolume);
     SetPlayerKernelMute(mute);
-    if (cover_)
-        cover_->SetVolume(mute ? 0 : preferred_volume_);
+    ShowVolume();
 }
 
 bool CPlayerWndPlayCtrl::ChangeVolumeBy(int delta)
@@ -180,16 +179,32 @@ bool CPlayerWndPlayCtrl::ChangeVolumeBy(int delta)
 
 void CPlayerWndPlayCtrl::SetVolume(int volume)
 {
-    preferred_volume_ = std::clamp(volume, 0, 100);
-    if (is_muted_ && preferred_volume_ > 0)
+    if (is_muted_ && volume > 0)
         SetPlayerKernelMute(false);
+    TakeVolume(volume);
     SetPlayerKernelVolume(preferred_volume_);
-    if (cover_)
-        cover_->SetVolume(preferred_volume_);
+}
+
+void CPlayerWndPlayCtrl::TakeVolume(int volume)
+{
+    preferred_volume_ = std::clamp(volume, 0, 100);
+    ShowVolume();
     // Not only when the window closes: the computer may lose its power before. A slider sends many.
     volume_to_keep_.Cancel();
     RunLater(
         kUntilVolumeKept, [this] { KeepVolume(); }, &volume_to_keep_);
+}
+
+void CPlayerWndPlayCtrl::TakeMute(bool mute)
+{
+    is_muted_ = front_.is_silent = mute;
+    ShowVolume();
+}
+
+void CPlayerWndPlayCtrl::ShowVolume()
+{
+    if (cover_)
+        cover_->SetVolume(is_muted_ ? 0 : preferred_volume_);
 }
 
 void CPlayerWndPlayCtrl::SetSpeed(float speed, int flag)

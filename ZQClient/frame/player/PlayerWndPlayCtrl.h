@@ -43,6 +43,9 @@ protected:
     // as is wished, and whoever sees that it shows something calls this again.
     void FollowWish();
     void ShowPosition();
+    // What the desktop's volume control has done to the engine is a wish, too.
+    void TakeVolume(int volume);
+    void TakeMute(bool mute);
     // Of the episode that has begun: the viewer's choice first, then the others.
     void LoadSubtitles();
 
@@ -57,6 +60,7 @@ protected:
 
 private:
     void Seek(int ms, bool is_step);
+    void ShowVolume();
     void LoadNextSubtitle(std::vector<channel::SubTitleStruct> left, bool select);
 
     std::string chosen_subtitle_; // its address: an episode may have two in one language

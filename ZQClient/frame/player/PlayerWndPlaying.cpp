@@ -60,6 +60,12 @@ LRESULT CPlayerWndPlaying::HandleMessage(UINT message, WPARAM wParam, LPARAM lPa
     case UWM_PLAYER_BUFFERING:
         OnBuffering(static_cast<int>(wParam));
         return 0;
+    case UWM_PLAYER_VOLUME_CHANGED:
+        TakeVolume(static_cast<int>(wParam));
+        return 0;
+    case UWM_PLAYER_MUTE_CHANGED:
+        TakeMute(wParam != 0);
+        return 0;
     case UWM_BACK_PLAYER_TIME_CHANGED:
         OnBackPosition(static_cast<int>(wParam));
         return 0;

@@ -3,6 +3,7 @@
 #include <iterator>
 
 #include "ZQClient/data/env/ClientSettings.h"
+#include "tests/desktop/OtherProgram.h"
 #include "tests/e2e/Previews.h"
 #include "utility/FileSystem.h"
 
@@ -91,6 +92,32 @@ TEST_CASE("The pop-up goes with its page and with the focus, though the mouse st
     REQUIRE(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, posters[0])));
     const e2e::Program other("Tindrel", {"--mode=FEEDBACK"});
     CHECK(e2e::WaitUntil([&] { return !e2e::IsPopupOpen(viewer); }, 30000));
+    CHECK(e2e::WaitUntilPopupIsGone(viewer));
+}
+
+TEST_CASE("The pop-up goes when the mouse goes down to the panel, where a poster would go on")
+{
+    constexpr int kPanel = 60;
+    e2e::Viewer viewer;
+    desktop::OtherProgram desk;
+    desk.OpenBottomPanel(kPanel, 0x123456);
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow(60000));
+    REQUIRE(viewer.Click("maxbtn"));
+    const RECT monitor = platform::MonitorFromPoint({}).area;
+    const int edge = monitor.bottom - kPanel;
+    std::optional<POINT> cut; // on a poster that the window's lower edge cuts
+    const auto find = [&] {
+        for (const desktop::Element& poster : viewer.reader.Find("main_frame", 0).FindAll("poster")) {
+            const RECT place = poster.Place();
+            if (place.right < monitor.right && place.top < edge - 40 && place.bottom > edge + kPanel / 2)
+                cut = {(place.left + place.right) / 2, edge - 20};
+        }
+        return cut.has_value();
+    };
+    REQUIRE(e2e::WaitUntil(find, 30000));
+    REQUIRE(e2e::WaitForPreview(viewer, e2e::RestOnPoster(viewer, *cut)));
+    viewer.screen.MoveMouse({cut->x, edge + kPanel / 2});
     CHECK(e2e::WaitUntilPopupIsGone(viewer));
 }
 

@@ -134,6 +134,11 @@ void CHoverPopAlbumWindow::HideIfLeft()
         ShowWindow(false);
 }
 
+bool CHoverPopAlbumWindow::IsCursorOnPoster() const
+{
+    return IsPosterInPlace() && IsMouseOver(*poster_);
+}
+
 bool CHoverPopAlbumWindow::IsPosterInPlace() const
 {
     return poster_ && poster_->IsVisible() && poster_->GetWindow() &&

@@ -34,7 +34,7 @@ protected:
 private:
     void ShowShadow();
     bool IsPosterInPlace() const;
-    bool IsCursorOnPoster() const { return poster_place_.Contains(platform::GetCursorPos()); }
+    bool IsCursorOnPoster() const;
 
     CHoverPopAlbumBox* card_ = nullptr;
     ui::Ref<CShadowWindow> shadow_window_; // lives as long as our owner

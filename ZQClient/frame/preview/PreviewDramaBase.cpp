@@ -27,15 +27,6 @@ CPreviewPlayer& Player()
     return CPreviewPlayer::GetInstance();
 }
 
-// In its window; the boxes around it may cut it.
-ui::UiRect GetPartInSight(const ui::Control& control)
-{
-    ui::UiRect part = control.GetPosWithScrollOffset();
-    for (const ui::Box* box = control.GetParent(); box; box = box->GetParent())
-        part.Intersect(box->GetPosWithScrollOffset());
-    return part;
-}
-
 void Place(HWND window, ui::CPoint corner, ui::CSize size)
 {
     if (window)
@@ -180,8 +171,7 @@ bool CPreviewDramaBase::IsCursorOutsidePreview()
 
 bool CPreviewDramaBase::IsCursorOnPreview() const
 {
-    return source_ &&
-           GetPartInSight(*source_).Contains(platform::ScreenToClient(window_.GetHWND(), platform::GetCursorPos()));
+    return source_ && IsMouseOver(*source_);
 }
 
 bool CPreviewDramaBase::IsInFront() const

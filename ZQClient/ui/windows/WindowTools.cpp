@@ -84,6 +84,14 @@ ui::UiRect GetScreenRect(const ui::Control& control)
     return place;
 }
 
+ui::UiRect GetPartInSight(const ui::Control& control)
+{
+    ui::UiRect part = control.GetPosWithScrollOffset();
+    for (const ui::Box* box = control.GetParent(); box; box = box->GetParent())
+        part.Intersect(box->GetPosWithScrollOffset());
+    return part;
+}
+
 int DistanceFromView(const ui::Control& control)
 {
     const ui::Window* window = control.GetWindow();
@@ -96,7 +104,8 @@ int DistanceFromView(const ui::Control& control)
 
 bool IsMouseOver(const ui::Control& control)
 {
-    return GetScreenRect(control).Contains(platform::GetCursorPos());
+    return GetPartInSight(control).Contains(
+        platform::ScreenToClient(control.GetWindow()->GetHWND(), platform::GetCursorPos()));
 }
 
 bool IsMouseOverWindow(HWND window)

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "tests/desktop/OtherProgram.h"
+#include "tests/e2e/Films.h"
 #include "tests/e2e/Pages.h"
 #include "tests/e2e/SignIn.h"
 #include "tests/e2e/StoredHistory.h"
@@ -13,6 +14,7 @@
 namespace {
 
 const std::string kHistory = "/user/behavior/pc/history/";
+const std::string kDetail = "/cms/pc/movieDrama/get";
 constexpr int kLong = 40000;
 
 bool OpenHistory(e2e::Viewer& viewer)
@@ -262,6 +264,21 @@ TEST_CASE("The offer to watch on stays while the mouse is on its way over it")
     }
     viewer.screen.Click(offer);
     CHECK(e2e::WaitForPicture(viewer, e2e::FilmOf(viewer, "1003", 2)));
+}
+
+TEST_CASE("The offer to watch on outlasts a film that never comes")
+{
+    e2e::Viewer viewer;
+    e2e::SignIn(viewer);
+    viewer.service.Control("watch", R"({"email": "mira@example.org", "id": 1003, "progress": 50, "episode": 2})");
+    viewer.service.Spoil(R"({"path": ")" + kHistory + R"(findLimit", "delay": 6000})"); // the offer waits for it
+    viewer.service.Spoil(R"({"path": ")" + kDetail + R"(", "delay": 60000})");
+    e2e::Client client;
+    REQUIRE(viewer.MainWindow(90000));
+    REQUIRE(viewer.Click("poster"));
+    REQUIRE(viewer.service.WaitForRequest(kDetail, 1, kLong));
+    REQUIRE(e2e::ClosePlayer(viewer));
+    CHECK(viewer.reader.Find("mask_btn", kLong));
 }
 
 TEST_CASE("What is deleted from the history is followed no more")

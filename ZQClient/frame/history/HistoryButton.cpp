@@ -20,11 +20,11 @@ bool Prepare(Window*& window, const ui::Control& button)
     return window->Prepare(button);
 }
 
-// Not a file of the viewer's own, which no history has.
-bool IsFilmOpen()
+// None for a file of the viewer's own, which no history has.
+std::string GetOpenFilm()
 {
     CPlayerInterface* player = GetPlayerInterface();
-    return player && !player->GetPlayInfo().record.dramaId.empty();
+    return player ? player->GetPlayInfo().record.dramaId : std::string();
 }
 
 } // namespace
@@ -45,9 +45,10 @@ CHistoryButton::CHistoryButton(ui::Control& button, std::function<bool()> is_bro
         if (IsViewerSignedIn())
             ShowContinueWatchWnd();
     });
-    // What still waits would offer the film that the viewer has just closed.
+    // What still waits would offer the film that the viewer has just closed, unless that never came.
     WhenAnnounced(*this, EVENT_ID_PLAYER_STOPPED, [this] {
-        if (!IsFilmOpen())
+        const history::Records last = history::Newest(1);
+        if (last.empty() || last.front().contentId != GetOpenFilm())
             return;
         is_offer_pending_ = false;
         offer_waits_.Cancel();
@@ -136,7 +137,8 @@ void CHistoryButton::ShowContinueWatchWnd()
     is_offer_made_ = true;
     offer_waits_.Cancel();
     ShowUninvited(button_.GetWindow()->GetHWND(), offer_waits_.ToWeakCallback([this] {
-        if (!IsFilmOpen() && is_browsing_() && Prepare(continue_watch_, button_) && continue_watch_->LoadLastWatched())
+        if (GetOpenFilm().empty() && is_browsing_() && Prepare(continue_watch_, button_) &&
+            continue_watch_->LoadLastWatched())
             continue_watch_->Offer(button_);
     }));
 }

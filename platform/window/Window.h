@@ -226,7 +226,8 @@ struct TrayMenuEntry {
 };
 
 // Mouse messages of the icon come as `message` to the window: wParam is the id, lParam WM_LBUTTONUP and so on. Many a
-// tray shows the menu by itself instead of sending WM_RBUTTONUP. The icon shows as soon as there is a tray.
+// tray shows the menu by itself instead of sending WM_RBUTTONUP, or by each click: it begins there with `tip`, which
+// sends WM_LBUTTONUP. The icon shows as soon as there is a tray.
 void AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_file, const std::wstring& tip,
                  const std::vector<TrayMenuEntry>& menu);
 void RemoveTrayIcon(HWND window, UINT id);

@@ -84,8 +84,8 @@ TEST_CASE(
     REQUIRE(comes_back());
     CHECK_FALSE(e2e::WaitUntil(is_maximised, 1000));
 
-    CHECK(viewer.tray->ReadMenu() == std::vector<std::string>{"Quit Vemo"});
-    viewer.tray->Choose(0);
+    CHECK(viewer.tray->ReadMenu() == std::vector<std::string>{"Vemo", "Quit Vemo"});
+    viewer.tray->Choose(1);
     CHECK(client.WaitForEnd(30000) == 0);
 }
 

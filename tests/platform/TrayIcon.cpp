@@ -28,8 +28,10 @@ TEST_CASE("the tray icon tells its window of clicks, and the tray may show its m
     tray.RightClick();
     CHECK(WaitUntil([&] { return window.Last(0x8068).lParam == WM_RBUTTONUP; }));
     CHECK(window.Last(0x8068).wParam == 3);
-    CHECK(tray.ReadMenu() == std::vector<std::string>{"Open", "Çıkış"});
-    tray.Choose(1);
+    CHECK(tray.ReadMenu() == std::vector<std::string>{"Vemo", "Open", "Çıkış"});
+    tray.Choose(0);
+    CHECK(WaitUntil([&] { return window.Last(0x8068).lParam == WM_LBUTTONUP; }));
+    tray.Choose(2);
     CHECK(WaitUntil([&] { return chosen == L"Çıkış"; }));
     RemoveTrayIcon(window, 3);
 }

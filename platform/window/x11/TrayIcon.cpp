@@ -244,7 +244,10 @@ void AddTrayIcon(HWND window, UINT id, UINT message, const std::string& picture_
     icon->tip = ToUtf8(tip);
     icon->path = "/StatusNotifierItem" + (number ? "/" + std::to_string(number) : std::string());
     ++number;
-    icon->menu = OfferMenu(icon->path + MenuOf, menu);
+    // GNOME's tray opens this menu by each click.
+    std::vector<TrayMenuEntry> entries{{tip, [=] { PostMessage(window, message, id, WM_LBUTTONUP); }}};
+    entries.insert(entries.end(), menu.begin(), menu.end());
+    icon->menu = OfferMenu(icon->path + MenuOf, entries);
     icon->pixmaps = MakePixmaps(picture_file);
     icon->registration = g_dbus_connection_register_object(Bus(), icon->path.c_str(), node->interfaces[0], &functions,
                                                            icon.get(), nullptr, nullptr);

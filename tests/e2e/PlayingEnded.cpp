@@ -60,8 +60,8 @@ TEST_CASE("However the client ends in the middle of a film, the service knows ho
     REQUIRE(e2e::WaitUntil([&] { return e2e::ClockOf(viewer) > 3; }, 60000));
     SUBCASE("by the tray")
     {
-        REQUIRE(viewer.tray->ReadMenu().size() == 1);
-        viewer.tray->Choose(0);
+        REQUIRE(viewer.tray->ReadMenu().at(1) == "Quit Vemo");
+        viewer.tray->Choose(1);
     }
     SUBCASE("with the session")
     {

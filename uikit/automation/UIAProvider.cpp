@@ -102,10 +102,7 @@ bool UIAControlProvider::IsOffscreen() const
 
 bool UIAControlProvider::IsInView() const
 {
-    UiRect seen = control_->GetPosWithScrollOffset();
-    for (const Box* box = control_->GetParent(); box && !seen.IsEmpty(); box = box->GetParent())
-        seen.Intersect(box->GetPosWithScrollOffset());
-    return !seen.IsEmpty() && !IsOffscreen();
+    return !control_->GetPartInSight().IsEmpty() && !IsOffscreen();
 }
 
 UiRect UIAControlProvider::GetBoundingRectangle() const

@@ -138,6 +138,14 @@ UiRect PlaceHolder::GetPosWithScrollOffset(bool with_shadow) const
     return rect;
 }
 
+UiRect PlaceHolder::GetPartInSight() const
+{
+    UiRect part = GetPosWithScrollOffset();
+    for (const Box* box = parent_; box; box = box->GetParent())
+        part.Intersect(box->GetPosWithScrollOffset());
+    return part;
+}
+
 void PlaceHolder::Arrange()
 {
     if (fixed_size_.cx == kAuto || fixed_size_.cy == kAuto)

@@ -79,6 +79,7 @@ public:
     // How far the scrolling boxes above have moved the control's picture.
     CPoint GetScrollOffset() const;
     UiRect GetPosWithScrollOffset(bool with_shadow = true) const;
+    UiRect GetPartInSight() const; // of that; the boxes around it may cut it
 
     // ---- Layout and paint requests
     virtual void Arrange();

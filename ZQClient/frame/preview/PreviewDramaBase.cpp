@@ -189,7 +189,7 @@ bool CPreviewDramaBase::AttachPreviewToOwner()
     if (!cover_ || !source || !source->IsVisible() || !platform::IsWindowVisible(window_.GetHWND()))
         return false;
     const ui::UiRect whole = source->GetPosWithScrollOffset();
-    const ui::UiRect part = GetPartInSight(*source);
+    const ui::UiRect part = source->GetPartInSight();
     if (part.IsEmpty())
         return false;
     Place(cover_->GetHWND(), platform::ClientToScreen(window_.GetHWND(), part.GetTopLeft()), part.GetSize());

@@ -84,14 +84,6 @@ ui::UiRect GetScreenRect(const ui::Control& control)
     return place;
 }
 
-ui::UiRect GetPartInSight(const ui::Control& control)
-{
-    ui::UiRect part = control.GetPosWithScrollOffset();
-    for (const ui::Box* box = control.GetParent(); box; box = box->GetParent())
-        part.Intersect(box->GetPosWithScrollOffset());
-    return part;
-}
-
 int DistanceFromView(const ui::Control& control)
 {
     const ui::Window* window = control.GetWindow();
@@ -104,7 +96,7 @@ int DistanceFromView(const ui::Control& control)
 
 bool IsMouseOver(const ui::Control& control)
 {
-    return GetPartInSight(control).Contains(
+    return control.GetPartInSight().Contains(
         platform::ScreenToClient(control.GetWindow()->GetHWND(), platform::GetCursorPos()));
 }
 

@@ -34,8 +34,6 @@ HWND GetFamilyHead(HWND window);
 // Where a window is on the screen without its shadow, and where a control is.
 ui::UiRect GetContentRect(HWND window);
 ui::UiRect GetScreenRect(const ui::Control& control);
-// In its window; the boxes around it may cut it.
-ui::UiRect GetPartInSight(const ui::Control& control);
 // How many pixels lie between a control and what its window shows; more than any list is long when the viewer sees none
 // of it.
 int DistanceFromView(const ui::Control& control);
